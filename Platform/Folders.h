@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QString>
+
+/// The folders that programs keep their things in. All lie below one root, which is the machine's own unless a
+/// test, or a program that runs beside the user's own, moves it.
+namespace Platform::Folders
+{
+
+/// An empty path goes back to the machine's own folders.
+void setRoot(const QString &path);
+
+/// The user's home folder; below another root its folder "home".
+QString home();
+/// The user's Library folder, "~/Library".
+QString userLibrary();
+/// The Library folder of the whole machine, "/Library".
+QString localLibrary();
+/// The folder that holds the home folders of the machine's users.
+QString users();
+
+/// Makes the folder, and only it, unless it is there; only the user may enter it. Answers whether it is there.
+bool makePrivateFolder(const QString &path);
+
+/// The text with the user's home folder, in any letter case, replaced by "USER" in the folder of all users.
+QString anonymized(const QString &text);
+
+} // namespace Platform::Folders

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "Platform/Machine.h"
+
+namespace Platform
+{
+
+/// The machine that the program runs on. Needs a QCoreApplication, whose event loop is the main loop.
+class LinuxMachine : public Machine
+{
+public:
+    LinuxMachine();
+    ~LinuxMachine() override;
+
+    Clock &clock() override;
+    MainLoop &mainLoop() override;
+
+private:
+    struct Parts;
+    std::unique_ptr<Parts> parts_;
+};
+
+} // namespace Platform

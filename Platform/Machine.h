@@ -1,0 +1,28 @@
+#pragma once
+
+#include "Platform/Clock.h"
+#include "Platform/MainLoop.h"
+
+namespace Platform
+{
+
+/// The world outside the program. There are two: the Linux machine that the program runs on, and a simulated one
+/// whose clock moves only when told to and which records what is put out. No other code can tell which it is on.
+class Machine
+{
+public:
+    Machine();
+    virtual ~Machine();
+    Machine(const Machine &) = delete;
+    Machine &operator=(const Machine &) = delete;
+
+    /// The one machine of the process. It must have been made before.
+    static Machine &current();
+
+    virtual Clock &clock() = 0;
+    virtual MainLoop &mainLoop() = 0;
+};
+
+inline Moment now() { return Machine::current().clock().now(); }
+
+} // namespace Platform

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <QVariant>
+
+#include <memory>
+
+namespace Platform
+{
+
+/// One domain of the preference store: a property list of settings that several programs may share. It is a file
+/// in "Library/Preferences", of the user or of the machine.
+class PreferenceDomain
+{
+public:
+    enum Scope { User, Machine };
+
+    explicit PreferenceDomain(const QString &name, Scope scope = User);
+    ~PreferenceDomain();
+    PreferenceDomain(PreferenceDomain &&) noexcept;
+    PreferenceDomain &operator=(PreferenceDomain &&) noexcept;
+
+    QString path() const;
+
+    /// As of the last `synchronize`, with the changes since. An absent key gives an invalid value.
+    QVariant value(const QString &key) const;
+    /// An invalid value removes the key.
+    void setValue(const QString &key, const QVariant &value);
+
+    /// Writes the changed keys into what the store holds now, and reads the others from it. Answers whether the
+    /// store took the changes; when it did not, they are still there for the next time. A file that can't be
+    /// read is moved aside before anything is written in its place.
+    bool synchronize();
+
+private:
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+/// The switches of one program run: pairs on the command line such as "-UseStderr YES" come before what the
+/// program's own domain holds.
+namespace UserDefaults
+{
+/// Called once at the start, before anything asks.
+void start(const QString &domain, const QStringList &arguments);
+QVariant value(const QString &key);
+bool isOn(const QString &key);
+} // namespace UserDefaults
+
+} // namespace Platform

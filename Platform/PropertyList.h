@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QVariant>
+
+#include <optional>
+
+/// Property lists: binary and XML are read, binary is written.
+namespace Platform
+{
+
+/// The value that the data holds, or nothing when it is damaged, loops, or is deeper or larger than any
+/// document gets. `problem` is told why.
+std::optional<QVariant> propertyListFromData(const QByteArray &data, QString *problem = nullptr);
+
+/// The binary form, or nothing when the value holds something that no property list can hold.
+std::optional<QByteArray> dataFromPropertyList(const QVariant &value, QString *problem = nullptr);
+
+struct PropertyListFile {
+    enum State {
+        Absent,     ///< there is no file
+        Unreadable, ///< there is one, but its content can't be had
+        Damaged,    ///< it holds no property list
+        Good
+    };
+    State state = Absent;
+    QVariant value;
+    QString problem;
+};
+
+PropertyListFile readPropertyListFile(const QString &path);
+
+/// Replaces the file in one step: readers find the old content or the new one, also after a crash. When it
+/// answers false the old file is untouched.
+bool writePropertyListFile(const QString &path, const QVariant &value, QString *problem = nullptr);
+
+/// Moves a file that can't be used to a free name beside it, so that nothing overwrites it. Answers the new
+/// path, or nothing when the file could not be moved.
+std::optional<QString> moveFileAside(const QString &path);
+
+} // namespace Platform

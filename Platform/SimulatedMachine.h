@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Platform/Machine.h"
+
+namespace Platform
+{
+
+/// A machine without a world: its clock starts at a fixed moment and moves only when told to, so the same steps
+/// always give the same results.
+class SimulatedMachine : public Machine
+{
+public:
+    /// 2026-01-01 00:00 UTC.
+    static constexpr Moment start = 788'918'400.0;
+
+    SimulatedMachine();
+    ~SimulatedMachine() override;
+
+    Clock &clock() override;
+    MainLoop &mainLoop() override;
+
+    /// Runs all that is queued, and all that this queues, without moving the clock.
+    void settle();
+    /// Lets time pass. Timers fire at their moments, in order, each followed by what it queued.
+    void advance(double seconds);
+    /// Sets the wall clock without letting time pass, as a user or a time server does.
+    void setWallClock(Moment moment);
+
+private:
+    struct Parts;
+    std::unique_ptr<Parts> parts_;
+};
+
+} // namespace Platform

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Platform/Object.h"
+
+#include <functional>
+
+namespace Platform
+{
+
+/// Undo and redo in steps. All that is registered in one turn of the main loop forms one step. What is
+/// registered while undoing becomes the redo, and a new edit clears the redo.
+class UndoManager : public Object
+{
+public:
+    static const Class classObject;
+    const Class &classOf() const override { return classObject; }
+
+    UndoManager();
+    ~UndoManager() override;
+
+    /// `operation` names what the action does. The target is kept alive until the action goes.
+    virtual void registerUndo(const std::shared_ptr<Object> &target, const char *operation,
+                              std::function<void()> action);
+
+    bool canUndo() const;
+    bool canRedo() const;
+    virtual void undo();
+    virtual void redo();
+    bool isUndoing() const;
+    bool isRedoing() const;
+
+    void removeAllActions();
+    /// Drops the target's actions from every step. Steps that lose their last action go.
+    void removeAllActionsWithTarget(const Object *target);
+
+    /// Ends the step that is being registered. The main loop does this after each turn.
+    void endTurn();
+
+private:
+    struct Steps;
+    std::unique_ptr<Steps> steps_;
+};
+
+} // namespace Platform

@@ -1,0 +1,25 @@
+#include "Support/TestMachine.h"
+
+#include "Platform/Folders.h"
+
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+namespace
+{
+Platform::SimulatedMachine *machine;
+}
+
+Platform::SimulatedMachine &testMachine() { return *machine; }
+
+/// Every test program keeps its files in a folder of its own, which goes when it ends.
+int main(int argc, char **argv)
+{
+    testing::InitGoogleTest(&argc, argv);
+    QTemporaryDir root;
+    Platform::Folders::setRoot(root.path());
+    Platform::SimulatedMachine simulated;
+    machine = &simulated;
+    return RUN_ALL_TESTS();
+}

@@ -1,0 +1,6 @@
+#pragma once
+
+#include "Platform/SimulatedMachine.h"
+
+/// The machine that every test runs on. Its clock stands still until the test moves it.
+Platform::SimulatedMachine &testMachine();

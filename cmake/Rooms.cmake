@@ -1,0 +1,26 @@
+# A room is a folder of the source tree and a library of the same name. Its headers are included as
+# "Room/Header.h", and only those of the rooms that it links can be found: every room has an include folder
+# of its own, which holds a link to the room and nothing else.
+
+add_library(options INTERFACE)
+target_compile_options(options INTERFACE -Wall -Wextra -Wshadow -Wnon-virtual-dtor -Woverloaded-virtual -Werror
+                       -fno-semantic-interposition $<$<CONFIG:Release>:-O2>)
+target_link_options(options INTERFACE -Wl,-Bsymbolic-functions)
+target_compile_definitions(options INTERFACE QT_NO_KEYWORDS)
+if(GANTRIX_SANITIZE)
+    target_compile_options(options INTERFACE -fsanitize=${GANTRIX_SANITIZE} -fno-omit-frame-pointer
+                           -fno-sanitize-recover=all)
+    target_link_options(options INTERFACE -fsanitize=${GANTRIX_SANITIZE})
+endif()
+
+function(add_room name)
+    cmake_parse_arguments(room "" "" "LINKS;PRIVATE_LINKS" ${ARGN})
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${name}/*.cpp ${PROJECT_SOURCE_DIR}/${name}/*.h)
+    add_library(${name} SHARED ${sources})
+    set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
+    set(includes ${PROJECT_BINARY_DIR}/rooms/${name})
+    file(MAKE_DIRECTORY ${includes})
+    file(CREATE_LINK ${PROJECT_SOURCE_DIR}/${name} ${includes}/${name} SYMBOLIC)
+    target_include_directories(${name} PUBLIC ${includes})
+    target_link_libraries(${name} PUBLIC ${room_LINKS} PRIVATE options ${room_PRIVATE_LINKS})
+endfunction()
