@@ -18,6 +18,8 @@ public:
 
     /// The one machine of the process. It must have been made before.
     static Machine &current();
+    /// The same, or null while there is none. From any thread.
+    static Machine *existing();
 
     virtual Clock &clock() = 0;
     virtual MainLoop &mainLoop() = 0;
