@@ -2,6 +2,8 @@
 
 #include <QString>
 
+class QLocale;
+
 /// What comes with the program: its version, its resources and its texts.
 namespace Platform::Bundle
 {
@@ -15,5 +17,8 @@ QString resource(const QString &name);
 
 /// The text in the user's language; the English text is the key. Empty gives empty.
 QString localized(const QString &english);
+/// Takes the texts for the user from the folder's translation files, such as "Gantrix_de.qm". For tests:
+/// without it those among the resources serve the machine's user.
+void setTranslations(const QString &folder, const QLocale &user);
 
 } // namespace Platform::Bundle
