@@ -1,0 +1,62 @@
+#pragma once
+
+#include <QPointF>
+#include <QRectF>
+#include <QStringList>
+
+#include <optional>
+
+/// The user's desktop: what programs there get from keyboard and mouse, and where the pointer, the screens
+/// and the windows are. Points are in global coordinates: the origin is at the top left, y grows downwards.
+namespace Platform
+{
+
+/// Key codes are virtual ones, as documents hold them; only the machine knows what its system calls a key.
+struct KeyEvent {
+    quint16 keyCode = 0;
+    bool isDown = false;
+    bool isRepeat = false;
+    quint64 flags = 0; ///< the modifier keys that the sender holds
+};
+
+enum class PointerEvent : quint32 { Moved = 5, LeftDragged = 6, RightDragged = 7, OtherDragged = 27 };
+
+struct KeyRepeat {
+    double delay = 0.5;
+    double interval = 1.0 / 30;
+};
+
+class Desktop
+{
+public:
+    virtual ~Desktop() = default;
+
+    /// Events go out in the order of the calls, which may come from any thread. What is held when the program
+    /// ends, in whatever way, is released.
+    virtual void postKey(const KeyEvent &event) = 0;
+    /// Usages of the consumer page, such as 0xE9 for "volume up".
+    virtual void postConsumerKey(quint16 usage, bool isDown) = 0;
+    /// Buttons count from 0: left, right, middle, and the others.
+    virtual void postButton(int button, bool isDown) = 0;
+    /// Steps of the wheels, positive for up and for left.
+    virtual void postScroll(int vertical, int horizontal, int third) = 0;
+    virtual void postPointer(PointerEvent kind, QPointF position, quint64 flags) = 0;
+    /// For desktops that keep the pointer's position to themselves.
+    virtual void postPointerDistance(QPointF distance) = 0;
+
+    /// Nothing where the desktop doesn't tell.
+    virtual std::optional<QPointF> pointerPosition() = 0;
+    virtual quint32 pressedButtons() = 0;
+    virtual QRectF firstScreen() = 0;
+    virtual KeyRepeat keyRepeat() = 0;
+
+    /// The frame of the window that has the keyboard, or of the window of the same program with exactly that
+    /// title.
+    virtual std::optional<QRectF> focusedWindow() = 0;
+    virtual std::optional<QRectF> windowWithTitle(const QString &title) = 0;
+
+    /// What keeps events from getting out, each with what to do about it.
+    virtual QStringList problems() const = 0;
+};
+
+} // namespace Platform
