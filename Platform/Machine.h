@@ -23,6 +23,9 @@ public:
 
     virtual Clock &clock() = 0;
     virtual MainLoop &mainLoop() = 0;
+
+private:
+    Machine *outer_; ///< the one that this replaces while it lives, as a test may do
 };
 
 inline Moment now() { return Machine::current().clock().now(); }

@@ -4,13 +4,15 @@
 
 #include <functional>
 #include <memory>
+#include <vector>
 
 namespace Platform
 {
 
 class TimerQueue;
 
-/// The loop of the main thread. Each thing that it runs, a user's event, a timer or a queued call, is one turn.
+/// The loop of the main thread. Each thing that it runs, a user's event, a timer or a queued call, is one
+/// turn.
 class MainLoop
 {
 public:
@@ -22,7 +24,9 @@ public:
     /// Queues a call as a turn of its own. From any thread.
     virtual void callLater(std::function<void()> call) = 0;
     /// Runs the call once when the current turn is over, before anything else runs.
-    virtual void callAfterTurn(std::function<void()> call) = 0;
+    void callAfterTurn(std::function<void()> call);
+    /// The number of the current turn: what is done under the same number belongs to the same event.
+    quint64 turn() const { return turn_; }
 
     /// Runs until `stop`, and answers what that was given.
     virtual int run() = 0;
@@ -35,12 +39,18 @@ public:
     TimerQueue &timers() { return *timers_; }
 
 protected:
-    /// Told whenever the moment at which `TimerQueue::fireDue` must next be called has changed.
-    virtual void wakeAt(Moment moment) = 0;
+    /// Told whenever the moment at which `TimerQueue::fireDue` must next be called has changed. The moment is
+    /// in microseconds of the clock's uptime.
+    virtual void wakeAt(qint64 uptime) = 0;
+    /// To be called after each turn.
+    void endTurn();
 
 private:
     friend class TimerQueue;
     std::unique_ptr<TimerQueue> timers_;
+    std::vector<std::function<void()>> afterTurn_;
+    quint64 turn_ = 0;
+    int modalDepth_ = 0;
 };
 
 } // namespace Platform

@@ -5,9 +5,14 @@
 #include <QVariant>
 
 #include <functional>
+#include <memory>
+#include <vector>
 
 namespace Platform
 {
+
+struct Topic;
+struct Observation;
 
 /// A notification's name. Made once, as a constant beside the class that posts it; comparing names is cheap.
 class NotificationName
@@ -18,7 +23,9 @@ public:
     bool operator==(const NotificationName &other) const = default;
 
 private:
-    int number_;
+    friend class Observations;
+    friend void post(const NotificationName &name, Object *sender, const QVariantMap &info);
+    Topic *topic_; ///< the same for equal texts
 };
 
 struct Notification {
@@ -28,7 +35,8 @@ struct Notification {
 };
 
 /// Delivers at once, on the poster's thread, in the order of registration. Observers may come and go during a
-/// delivery: one that went is no longer called, one that came waits for the next notification.
+/// delivery: one that went is no longer called, one that came waits for the next notification. From any
+/// thread.
 void post(const NotificationName &name, Object *sender = nullptr, const QVariantMap &info = {});
 
 /// What one observer listens to. A member of the observer: when it goes, all its registrations go.
@@ -45,7 +53,7 @@ public:
     /// Notifications of that name from any sender, or from one.
     void observe(const NotificationName &name, Handler handler);
     void observe(const NotificationName &name, const Object *sender, Handler handler);
-    /// Notifications of any name from one sender.
+    /// Notifications of any name from one sender, or with null from any.
     void observeAll(const Object *sender, Handler handler);
 
     /// Drops the registrations for the name, or for the name from that sender.
@@ -53,7 +61,11 @@ public:
     void clear();
 
 private:
-    void add(const NotificationName *name, const Object *sender, Handler handler);
+    void add(Topic &topic, const Object *sender, Handler handler);
+    template <class Condition>
+    void dropIf(Condition condition);
+
+    std::vector<std::shared_ptr<Observation>> observations_;
 };
 
 } // namespace Platform
