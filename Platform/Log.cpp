@@ -3,12 +3,16 @@
 #include "Platform/Folders.h"
 #include "Platform/Machine.h"
 
+#include <QFile>
 #include <QFileInfo>
 
+#include <algorithm>
 #include <cerrno>
+#include <cmath>
 #include <ctime>
 #include <mutex>
 
+#include <fcntl.h>
 #include <unistd.h>
 
 namespace Platform
@@ -17,28 +21,27 @@ namespace Platform
 namespace
 {
 
+/// Held while a line is written.
 std::mutex mutex;
 LogCapture *capture = nullptr;
 
+constexpr auto timeFormat = "%F %T %z";
+
 QString localTimeText()
 {
-    const Machine *machine = Machine::existing();
-    const time_t seconds = machine ? time_t(std::floor(now() + secondsFrom1970To2001)) : std::time(nullptr);
+    const bool hasMachine = Machine::existing();
+    const time_t seconds =
+        hasMachine ? time_t(std::floor(now() + secondsFrom1970To2001)) : std::time(nullptr);
     std::tm parts{};
     localtime_r(&seconds, &parts);
     char text[256];
-    return QString::fromLatin1(text, qsizetype(std::strftime(text, sizeof text, "%F %T %z", &parts)));
+    return QString::fromLatin1(text, qsizetype(std::strftime(text, sizeof text, timeFormat, &parts)));
 }
 
-/// A line goes out with one write. Only when the system takes a part of it is there a second one.
-void writeToStandardError(QByteArrayView line)
+QByteArray lineOf(const QString &message, const Place &place)
 {
-    while (!line.isEmpty()) {
-        const ssize_t written = ::write(STDERR_FILENO, line.data(), size_t(line.size()));
-        if (written < 0 && errno != EINTR)
-            return;
-        line = line.sliced(std::max<ssize_t>(written, 0));
-    }
+    const QString file = QFileInfo(place.file_name()).fileName();
+    return formatted("%@ [%@:%d] %@\n", localTimeText(), file, place.line(), message).toUtf8();
 }
 
 bool report(const QString &message, const Place &place)
@@ -54,16 +57,50 @@ QString with(const QString &message, const QString &detail)
 
 } // namespace
 
+/// A line goes out with one write. Only when the system takes a part of it is there a second one.
+void writeLine(const QString &message, const QByteArray &line)
+{
+    if (capture)
+        return capture->messages_.append(message);
+    for (QByteArrayView rest = line; !rest.isEmpty();) {
+        const ssize_t written = ::write(STDERR_FILENO, rest.data(), size_t(rest.size()));
+        if (written < 0 && errno != EINTR)
+            return;
+        rest = rest.sliced(std::max<ssize_t>(written, 0));
+    }
+}
+
 void logLine(const QString &message, const Place &place)
 {
-    const QString safeMessage = Folders::anonymized(message);
-    const QString line = formatted("%@ [%@:%d] %@\n", localTimeText(),
-                                   QFileInfo(place.file_name()).fileName(), place.line(), safeMessage);
+    const QString anonymous = Folders::anonymized(message);
+    const QByteArray line = lineOf(anonymous, place);
     const std::lock_guard lock(mutex);
-    if (capture)
-        capture->messages_.append(safeMessage);
-    else
-        writeToStandardError(line.toUtf8());
+    writeLine(anonymous, line);
+}
+
+bool sendLogTo(const QString &path, const QString &message, const Place &place)
+{
+    const int file = ::open(QFile::encodeName(path).constData(), O_WRONLY | O_APPEND | O_CREAT, 0666);
+    if (file < 0)
+        return false;
+    const QByteArray line = lineOf(message, place);
+    // No line is under way while the lock is held, so the old file is complete when this returns.
+    const std::lock_guard lock(mutex);
+    const bool isSent = ::dup2(file, STDERR_FILENO) >= 0;
+    if (file != STDERR_FILENO)
+        ::close(file);
+    if (isSent)
+        writeLine(message, line);
+    return isSent;
+}
+
+std::optional<Moment> momentOfLogLine(const QByteArray &line)
+{
+    std::tm parts{};
+    if (!::strptime(line.constData(), timeFormat, &parts))
+        return {};
+    const long secondsEastOfGreenwich = parts.tm_gmtoff;
+    return Moment(::timegm(&parts) - secondsEastOfGreenwich) - secondsFrom1970To2001;
 }
 
 bool logFailed(const char *expression, const Place &place)
