@@ -2,6 +2,7 @@
 
 #include "Platform/Folders.h"
 
+#include <QDir>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -19,6 +20,7 @@ int main(int argc, char **argv)
     testing::InitGoogleTest(&argc, argv);
     QTemporaryDir root;
     Platform::Folders::setRoot(root.path());
+    QDir().mkpath(Platform::Folders::home());
     Platform::SimulatedMachine simulated;
     machine = &simulated;
     return RUN_ALL_TESTS();
