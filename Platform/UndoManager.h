@@ -33,11 +33,13 @@ public:
     /// Drops the target's actions from every step. Steps that lose their last action go.
     void removeAllActionsWithTarget(const Object *target);
 
-    /// Ends the step that is being registered. The main loop does this after each turn.
+    /// Ends the step that is being registered, as the end of the main loop's turn does.
     void endTurn();
 
 private:
     struct Steps;
+    void replay(bool isUndo);
+
     std::unique_ptr<Steps> steps_;
 };
 
