@@ -1,0 +1,43 @@
+#pragma once
+
+#include "Platform/Notifications.h"
+#include "Platform/UndoManager.h"
+
+/// Posted by the undo manager whenever `dirty` was set.
+extern const Platform::NotificationName CorvaneUndoManagerEditedChanged;
+
+/// The undo of all edits of the programming. Edits in a row that register the same target and the same
+/// operation are one step, and the manager knows whether the programming has changes that are not saved.
+class CorvaneUndoManager : public Platform::UndoManager
+{
+public:
+    static const Platform::Class classObject;
+    const Platform::Class &classOf() const override { return classObject; }
+
+    static std::shared_ptr<CorvaneUndoManager> currentUndoManager();
+    static void setCurrentUndoManager(const std::shared_ptr<CorvaneUndoManager> &undoManager);
+
+    /// The operation is a literal: it is remembered, and compared by its text.
+    void registerUndo(const std::shared_ptr<Platform::Object> &target, const char *operation,
+                      std::function<void()> action) override;
+    void undo() override;
+    void redo() override;
+
+    /// To be called where a new user action begins, so that its first edit opens a new step.
+    void clearLastTargetAndSelector();
+
+    bool dirty() const { return dirty_; }
+    /// After a save.
+    void setClean();
+    /// For changes that can't be undone.
+    void setDirty();
+    /// Changes the flag in such a way that undo changes it back.
+    void doSetDirty(bool dirty);
+
+private:
+    void removeFlagActions() { removeAllActionsWithTarget(this); }
+
+    std::shared_ptr<Platform::Object> lastTarget_;
+    const char *lastSelector_ = nullptr;
+    bool dirty_ = false;
+};
