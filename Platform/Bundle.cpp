@@ -4,6 +4,8 @@
 #include <QLocale>
 #include <QTranslator>
 
+#include <memory>
+
 namespace Platform::Bundle
 {
 
@@ -19,17 +21,18 @@ QString &currentVersion()
 /// All texts share one context, so that equal English texts have one translation.
 constexpr auto context = "Gantrix";
 
-void load(QTranslator &translator, const QString &folder, const QLocale &user)
+std::unique_ptr<QTranslator> load(const QString &folder, const QLocale &user)
 {
+    auto translator = std::make_unique<QTranslator>();
     // Without a file for the user's language the texts stay English.
-    (void)translator.load(user, context, "_", folder);
+    if (!folder.isEmpty())
+        (void)translator->load(user, context, "_", folder);
+    return translator;
 }
 
-QTranslator &currentTranslator()
+std::unique_ptr<QTranslator> &currentTranslator()
 {
-    static QTranslator translator;
-    static const bool loaded = (load(translator, resource("Translations"), QLocale::system()), true);
-    (void)loaded;
+    static auto translator = load(resource("Translations"), QLocale::system());
     return translator;
 }
 
@@ -47,10 +50,10 @@ QString resource(const QString &name)
 
 QString localized(const QString &english)
 {
-    const QString translation = currentTranslator().translate(context, english.toUtf8());
+    const QString translation = currentTranslator()->translate(context, english.toUtf8());
     return translation.isEmpty() ? english : translation;
 }
 
-void setTranslations(const QString &folder, const QLocale &user) { load(currentTranslator(), folder, user); }
+void setTranslations(const QString &folder, const QLocale &user) { currentTranslator() = load(folder, user); }
 
 } // namespace Platform::Bundle

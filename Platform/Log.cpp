@@ -44,15 +44,10 @@ QByteArray lineOf(const QString &message, const Place &place)
     return formatted("%@ [%@:%d] %@\n", localTimeText(), file, place.line(), message).toUtf8();
 }
 
-bool report(const QString &message, const Place &place)
+bool report(const QString &problem, const QString &detail, const Place &place)
 {
-    logLine(message, place);
+    logLine(detail.isEmpty() ? problem : formatted("%@ with %@", problem, detail), place);
     return false;
-}
-
-QString with(const QString &message, const QString &detail)
-{
-    return formatted("%@ with %@", message, detail);
 }
 
 } // namespace
@@ -103,56 +98,34 @@ std::optional<Moment> momentOfLogLine(const QByteArray &line)
     return Moment(::timegm(&parts) - secondsEastOfGreenwich) - secondsFrom1970To2001;
 }
 
-bool logFailed(const char *expression, const Place &place)
-{
-    return report(formatted("%s failed", expression), place);
-}
-
 bool logFailed(const char *expression, const QString &detail, const Place &place)
 {
-    return report(with(formatted("%s failed", expression), detail), place);
-}
-
-bool logTrue(const char *expression, const Place &place)
-{
-    return report(formatted("%s true", expression), place);
+    return report(formatted("%s failed", expression), detail, place);
 }
 
 bool logTrue(const char *expression, const QString &detail, const Place &place)
 {
-    return report(with(formatted("%s true", expression), detail), place);
+    return report(formatted("%s true", expression), detail, place);
 }
-
-bool logNil(const char *name, const Place &place) { return report(formatted("%s is nil", name), place); }
 
 bool logNil(const char *name, const QString &detail, const Place &place)
 {
-    return report(with(formatted("%s is nil", name), detail), place);
-}
-
-bool logNotA(const char *name, const char *kind, const Place &place)
-{
-    return report(formatted("%s is not a %s", name, kind), place);
+    return report(formatted("%s is nil", name), detail, place);
 }
 
 bool logNotA(const char *name, const char *kind, const QString &detail, const Place &place)
 {
-    return report(with(formatted("%s is not a %s", name, kind), detail), place);
-}
-
-bool logNoResponse(const char *name, const char *operation, const Place &place)
-{
-    return report(formatted("%s does not respond to %s", name, operation), place);
+    return report(formatted("%s is not a %s", name, kind), detail, place);
 }
 
 bool logNoResponse(const char *name, const char *operation, const QString &detail, const Place &place)
 {
-    return report(with(formatted("%s does not respond to %s", name, operation), detail), place);
+    return report(formatted("%s does not respond to %s", name, operation), detail, place);
 }
 
 bool logNotConforming(const char *name, const char *protocol, const Place &place)
 {
-    return report(formatted("%s does not conform to %s", name, protocol), place);
+    return report(formatted("%s does not conform to %s", name, protocol), {}, place);
 }
 
 LogCapture::LogCapture()

@@ -15,19 +15,15 @@ using Place = std::source_location;
 
 void logLine(const QString &message, const Place &place = Place::current());
 
-/// The lines of failed tests. The first text is the tested expression or value. They answer false, so that a
-/// failed test can be reported and answered in one statement.
-bool logFailed(const char *expression, const Place &place = Place::current());
-bool logFailed(const char *expression, const QString &detail, const Place &place = Place::current());
-bool logTrue(const char *expression, const Place &place = Place::current());
-bool logTrue(const char *expression, const QString &detail, const Place &place = Place::current());
-bool logNil(const char *name, const Place &place = Place::current());
-bool logNil(const char *name, const QString &detail, const Place &place = Place::current());
-bool logNotA(const char *name, const char *kind, const Place &place = Place::current());
-bool logNotA(const char *name, const char *kind, const QString &detail,
+/// The lines of failed tests. The first text is the tested expression or value; a detail, such as a result
+/// code, ends the line. They answer false, so that a failed test can be reported and answered in one
+/// statement.
+bool logFailed(const char *expression, const QString &detail = {}, const Place &place = Place::current());
+bool logTrue(const char *expression, const QString &detail = {}, const Place &place = Place::current());
+bool logNil(const char *name, const QString &detail = {}, const Place &place = Place::current());
+bool logNotA(const char *name, const char *kind, const QString &detail = {},
              const Place &place = Place::current());
-bool logNoResponse(const char *name, const char *operation, const Place &place = Place::current());
-bool logNoResponse(const char *name, const char *operation, const QString &detail,
+bool logNoResponse(const char *name, const char *operation, const QString &detail = {},
                    const Place &place = Place::current());
 bool logNotConforming(const char *name, const char *protocol, const Place &place = Place::current());
 

@@ -13,15 +13,6 @@ namespace Platform
 namespace
 {
 
-/// What stands between a placeholder's percent sign and its end.
-struct Placeholder {
-    QStringView flags;
-    qsizetype width;
-    qsizetype precision; ///< negative when there is none
-    bool isLong;
-    char16_t kind;
-};
-
 template <class... Visitors>
 struct Overloaded : Visitors... {
     using Visitors::operator()...;
@@ -33,23 +24,26 @@ qint64 truncated(double value)
     return value >= -limit && value < limit ? qint64(value) : std::numeric_limits<qint64>::min();
 }
 
-double realOf(const FormatValue &value)
+qint64 integerOf(const FormatValue &value)
 {
-    return std::visit(Overloaded{[](const QString &text) { return text.toDouble(); },
-                                 [](const void *pointer) { return double(quintptr(pointer)); },
-                                 [](auto number) { return double(number); }},
+    return std::visit(Overloaded{[](double number) { return truncated(number); },
+                                 [](const QString &text) { return text.toLongLong(); },
+                                 [](auto number) { return qint64(number); }},
                       value.value_);
 }
 
-/// The value's bits, and whether they are those of a negative number.
-std::pair<quint64, bool> integerOf(const FormatValue &value)
+quint64 unsignedOf(const FormatValue &value, bool isLong)
 {
-    const auto ofSigned = [](qint64 number) { return std::pair(quint64(number), number < 0); };
-    return std::visit(Overloaded{[&](qint64 number) { return ofSigned(number); },
-                                 [](quint64 number) { return std::pair(number, false); },
-                                 [&](double number) { return ofSigned(truncated(number)); },
-                                 [&](const QString &text) { return ofSigned(text.toLongLong()); },
-                                 [](const void *pointer) { return std::pair(quint64(pointer), false); }},
+    const qint64 number = integerOf(value);
+    // A negative result code shows the 32 bits that it has, unless the format asks for 64.
+    const bool has32Bits = number < 0 && number >= std::numeric_limits<qint32>::min();
+    return has32Bits && !isLong ? quint32(number) : quint64(number);
+}
+
+double realOf(const FormatValue &value)
+{
+    return std::visit(Overloaded{[](const QString &text) { return text.toDouble(); },
+                                 [](auto number) { return double(number); }},
                       value.value_);
 }
 
@@ -57,78 +51,61 @@ QString textOf(const FormatValue &value)
 {
     return std::visit(
         Overloaded{[](const QString &text) { return text; },
-                   [](const void *pointer) { return "0x"_L1 + QString::number(quint64(pointer), 16); },
                    [](double number) { return QString::number(number, 'g', QLocale::FloatingPointShortest); },
                    [](auto number) { return QString::number(number); }},
         value.value_);
 }
 
-QString withSign(const QString &digits, bool isNegative, QStringView flags)
+/// A format's placeholder. Widths have two digits at most: no format can ask for a text of any length.
+const QRegularExpression &placeholderPattern()
 {
-    if (isNegative)
-        return u'-' + digits;
-    return flags.contains(u'+') ? u'+' + digits : digits;
+    static const QRegularExpression pattern(
+        uR"(%(?:%|(?:(\d{1,2})\$)?([-+0]*)(\d{0,2})(?:\.(\d{0,2}))?(hh?|ll?|[qLzjt])?([@sdiuxXfcCp])))"_s);
+    return pattern;
 }
+enum Group { Position = 1, Flags, Width, Precision, Length, Kind };
 
-QString unsignedDigits(const FormatValue &value, const Placeholder &placeholder)
+QString converted(const FormatValue &value, const QRegularExpressionMatch &placeholder)
 {
-    auto [bits, isNegative] = integerOf(value);
-    // A negative result code shows the 32 bits that it has, unless the format asks for 64.
-    if (isNegative && !placeholder.isLong && qint64(bits) >= std::numeric_limits<qint32>::min())
-        bits = quint32(bits);
-    switch (placeholder.kind) {
-    case 'X':
-        return QString::number(bits, 16).toUpper();
-    case 'x':
-        return QString::number(bits, 16);
-    default:
-        return QString::number(bits);
-    }
-}
-
-QString replacement(const FormatValue &value, const Placeholder &placeholder)
-{
-    const auto &[flags, width, precision, isLong, kind] = placeholder;
-    QString text;
-    bool isNumber = true;
-    switch (kind) {
+    const int precision =
+        placeholder.hasCaptured(Precision) ? placeholder.capturedView(Precision).toInt() : -1;
+    const QStringView length = placeholder.capturedView(Length);
+    const bool isLong = !length.isEmpty() && !length.startsWith(u'h');
+    switch (placeholder.capturedView(Kind).front().unicode()) {
     case 'd':
-    case 'i': {
-        const auto [bits, isNegative] = integerOf(value);
-        text = withSign(QString::number(isNegative ? 0 - bits : bits), isNegative, flags);
-        break;
-    }
+    case 'i':
+        return QString::number(integerOf(value));
     case 'u':
+        return QString::number(unsignedOf(value, isLong));
     case 'x':
+        return QString::number(unsignedOf(value, isLong), 16);
     case 'X':
-        text = unsignedDigits(value, placeholder);
-        break;
-    case 'f': {
-        const double number = realOf(value);
-        text = withSign(QString::number(std::abs(number), 'f', precision < 0 ? 6 : int(precision)),
-                        std::signbit(number), flags);
-        break;
-    }
+        return QString::number(unsignedOf(value, isLong), 16).toUpper();
+    case 'f':
+        return QString::number(realOf(value), 'f', precision < 0 ? 6 : precision);
     case 'c':
-        text = QChar(quint8(integerOf(value).first));
-        isNumber = false;
-        break;
+        return QChar(quint8(integerOf(value)));
     case 'C':
-        text = QChar(char16_t(integerOf(value).first));
-        isNumber = false;
-        break;
-    case 'p':
-        text = "0x"_L1 + QString::number(integerOf(value).first, 16);
-        break;
+        return QChar(char16_t(integerOf(value)));
     default:
-        text = textOf(value).left(precision);
-        isNumber = false;
+        return textOf(value).left(precision);
     }
+}
+
+QString replacement(const FormatValue &value, const QRegularExpressionMatch &placeholder)
+{
+    const QStringView flags = placeholder.capturedView(Flags);
+    const int width = placeholder.capturedView(Width).toInt();
+    const bool isNumber = u"diuxXf"_s.contains(placeholder.capturedView(Kind));
+
+    QString text = converted(value, placeholder);
+    if (isNumber && flags.contains(u'+') && !text.startsWith(u'-'))
+        text.prepend(u'+');
     if (flags.contains(u'-'))
         return text.leftJustified(width);
     if (!isNumber || !flags.contains(u'0'))
         return text.rightJustified(width);
-    const qsizetype signLength = !text.isEmpty() && u"+-"_s.contains(text.front()) ? 1 : 0;
+    const qsizetype signLength = text.startsWith(u'-') || text.startsWith(u'+') ? 1 : 0;
     return text.left(signLength) + text.mid(signLength).rightJustified(width - signLength, u'0');
 }
 
@@ -136,35 +113,23 @@ QString replacement(const FormatValue &value, const Placeholder &placeholder)
 
 QString formatted(const QString &format, std::initializer_list<FormatValue> values)
 {
-    // Widths have two digits at most: a format must not be able to ask for a text of any length.
-    static const QRegularExpression pattern(
-        uR"(%(?:%|(?:(\d{1,2})\$)?([-+0]*)(\d{0,2})(?:\.(\d{0,2}))?(hh?|ll?|[qLzjt])?([@sdiuxXfcCp])))"_s);
-    enum Group { Position = 1, Flags, Width, Precision, Length, Kind };
-
     QString result;
     qsizetype end = 0;
     size_t next = 0;
-    for (auto matches = pattern.globalMatch(format); matches.hasNext();) {
-        const QRegularExpressionMatch match = matches.next();
-        result += QStringView(format).sliced(end, match.capturedStart() - end);
-        end = match.capturedEnd();
-        if (!match.hasCaptured(Kind)) {
+    for (auto placeholders = placeholderPattern().globalMatch(format); placeholders.hasNext();) {
+        const QRegularExpressionMatch placeholder = placeholders.next();
+        result += QStringView(format).sliced(end, placeholder.capturedStart() - end);
+        end = placeholder.capturedEnd();
+        if (!placeholder.hasCaptured(Kind)) {
             result += u'%';
             continue;
         }
-        const size_t index = match.hasCaptured(Position) ? match.capturedView(Position).toUInt() - 1 : next++;
-        if (index >= values.size()) {
-            result += match.capturedView();
-            continue;
-        }
-        const QStringView length = match.capturedView(Length);
-        result += replacement(
-            values.begin()[index],
-            {.flags = match.capturedView(Flags),
-             .width = match.capturedView(Width).toInt(),
-             .precision = match.hasCaptured(Precision) ? match.capturedView(Precision).toInt() : -1,
-             .isLong = !length.isEmpty() && length.front() != u'h',
-             .kind = match.capturedView(Kind).front().unicode()});
+        const bool hasPosition = placeholder.hasCaptured(Position);
+        const size_t index = hasPosition ? placeholder.capturedView(Position).toUInt() - 1 : next++;
+        if (index < values.size())
+            result += replacement(values.begin()[index], placeholder);
+        else
+            result += placeholder.capturedView();
     }
     return result.append(QStringView(format).sliced(end));
 }
