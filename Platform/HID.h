@@ -9,8 +9,8 @@
 #include <span>
 #include <vector>
 
-/// HID devices as the machine gives them. One HID interface is one device here, also where several belong to one
-/// piece of hardware.
+/// HID devices as the machine gives them. One HID interface is one device here, also where several belong to
+/// one piece of hardware.
 namespace Platform
 {
 
@@ -42,17 +42,18 @@ struct HIDElementInfo {
     bool nullState = false;
 };
 
-/// A control's value. What fits into 32 bits is an integer; it has a sign when the control's logical minimum is
-/// negative. Anything longer is bytes.
+/// A control's value. What fits into 32 bits is an integer; it has a sign when the control's logical minimum
+/// is negative. Anything longer is bytes.
 struct HIDValue {
     quint32 cookie = 0;
     qint32 integer = 0;
-    QByteArray bytes;
+    QByteArray bytes = {};
 };
 
 enum class HIDReportType { Input, Output, Feature };
 
-/// Collects the changes of the elements that were added to it. Made stopped and empty; lives on the main thread.
+/// Collects the changes of the elements that were added to it. Made stopped and empty; lives on the main
+/// thread.
 class HIDQueue
 {
 public:
@@ -60,13 +61,13 @@ public:
 
     virtual void start() = 0;
     virtual void stop() = 0;
-    /// Elements can be added while the queue is stopped or runs. Absolute elements give their changes, relative
-    /// ones every report that moves them.
+    /// Elements can be added while the queue is stopped or runs. Absolute elements give their changes,
+    /// relative ones every report that holds them.
     virtual void addElement(quint32 cookie) = 0;
     virtual void removeElement(quint32 cookie) = 0;
     virtual bool containsElement(quint32 cookie) const = 0;
 
-    /// The next waiting value. Never waits.
+    /// The next waiting value. Never waits. When more than the queue's depth wait, the oldest are gone.
     virtual bool takeNext(HIDValue &value) = 0;
     /// Called on the main loop when values wait; never from inside another call to the queue.
     virtual void setHandler(std::function<void()> handler) = 0;
@@ -88,13 +89,14 @@ public:
     virtual ~HIDInterface() = default;
 
     /// "VendorID", "ProductID", "VersionNumber", "LocationID", "PrimaryUsagePage", "PrimaryUsage",
-    /// "DeviceUsagePairs" (an array of dictionaries with "DeviceUsagePage" and "DeviceUsage"), "Manufacturer",
-    /// "Product", "SerialNumber", "Transport". Invalid when the device has none.
+    /// "DeviceUsagePairs" (an array of dictionaries with "DeviceUsagePage" and "DeviceUsage"),
+    /// "Manufacturer", "Product", "SerialNumber", "Transport". Invalid when the device has none.
     virtual QVariant property(const QString &key) const = 0;
     /// The names that the USB device above this interface gives: "USB Vendor Name", "USB Product Name".
     virtual QVariant parentProperty(const QString &key) const = 0;
 
-    /// Collections first, then inputs, outputs and features; the same descriptor always gives the same cookies.
+    /// Collections first, then inputs, outputs and features; the same descriptor always gives the same
+    /// cookies.
     virtual const std::vector<HIDElementInfo> &elements() const = 0;
 
     /// Success, `resultExclusiveAccess` when another program holds it or this user may not, or another code.
@@ -103,14 +105,16 @@ public:
 
     virtual std::unique_ptr<HIDQueue> makeQueue(int depth) = 0;
 
-    /// The element's current value: for inputs the last one reported, for features it is asked of the device.
+    /// The element's current value: for inputs the last one reported, for outputs the last one written.
+    /// Features are asked of the device, and so is the position of an axis that it never reported.
     virtual ResultCode getValue(HIDValue &value) = 0;
     /// Sends the element's whole report, with the last written values of its neighbours.
     virtual ResultCode setValue(const HIDValue &value) = 0;
 
-    /// Reports as they are on the wire, with their ID byte when they have an ID. `length` is the buffer's, and then
-    /// the report's.
-    virtual ResultCode getReport(HIDReportType type, quint32 id, std::span<quint8> buffer, size_t &length) = 0;
+    /// Reports as they are on the wire, with their ID byte when they have an ID. `length` is the buffer's,
+    /// and then the report's.
+    virtual ResultCode getReport(HIDReportType type, quint32 id, std::span<quint8> buffer,
+                                 size_t &length) = 0;
     virtual ResultCode setReport(HIDReportType type, quint32 id, std::span<const quint8> report) = 0;
 
     virtual ResultCode sendUSBRequest(USBRequest &request) = 0;
@@ -125,8 +129,8 @@ public:
 
     virtual ~HIDSystem() = default;
 
-    /// Every device that is present is reported as attached once; all reports come on the main loop, after the
-    /// caller's current turn. A removal hands over the same object as the attachment.
+    /// Every device that is present is reported as attached once; all reports come on the main loop, after
+    /// the caller's current turn. A removal hands over the same object as the attachment.
     virtual void watch(Handler attached, Handler removed) = 0;
     virtual void stopWatching() = 0;
 
