@@ -1,5 +1,6 @@
 #include "Platform/LinuxMachine.h"
 
+#include "Platform/LinuxHID.h"
 #include "Platform/TimerQueue.h"
 
 #include <QAbstractEventDispatcher>
@@ -98,6 +99,7 @@ private:
 struct LinuxMachine::Parts {
     LinuxClock clock;
     LinuxLoop loop{clock};
+    LinuxHIDSystem hid{loop};
 };
 
 LinuxMachine::LinuxMachine() : parts_(std::make_unique<Parts>()) {}
@@ -107,5 +109,7 @@ LinuxMachine::~LinuxMachine() = default;
 Clock &LinuxMachine::clock() { return parts_->clock; }
 
 MainLoop &LinuxMachine::mainLoop() { return parts_->loop; }
+
+HIDSystem &LinuxMachine::hid() { return parts_->hid; }
 
 } // namespace Platform

@@ -14,6 +14,7 @@ public:
 
     Clock &clock() override;
     MainLoop &mainLoop() override;
+    HIDSystem &hid() override;
 
 private:
     struct Parts;

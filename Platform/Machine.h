@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/Clock.h"
+#include "Platform/HID.h"
 #include "Platform/MainLoop.h"
 
 namespace Platform
@@ -23,6 +24,7 @@ public:
 
     virtual Clock &clock() = 0;
     virtual MainLoop &mainLoop() = 0;
+    virtual HIDSystem &hid() = 0;
 
 private:
     Machine *outer_; ///< the one that this replaces while it lives, as a test may do

@@ -128,6 +128,7 @@ private:
 struct SimulatedMachine::Parts {
     SimulatedClock clock;
     SimulatedLoop loop{clock};
+    SimulatedHIDSystem hid{loop};
 };
 
 SimulatedMachine::SimulatedMachine() : parts_(std::make_unique<Parts>()) {}
@@ -137,6 +138,8 @@ SimulatedMachine::~SimulatedMachine() = default;
 Clock &SimulatedMachine::clock() { return parts_->clock; }
 
 MainLoop &SimulatedMachine::mainLoop() { return parts_->loop; }
+
+SimulatedHIDSystem &SimulatedMachine::hid() { return parts_->hid; }
 
 void SimulatedMachine::settle() { advance(0); }
 

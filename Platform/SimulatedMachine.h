@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/Machine.h"
+#include "Platform/SimulatedHID.h"
 
 namespace Platform
 {
@@ -18,6 +19,7 @@ public:
 
     Clock &clock() override;
     MainLoop &mainLoop() override;
+    SimulatedHIDSystem &hid() override;
 
     /// Runs all that is queued, and all that this queues, without moving the clock.
     void settle();

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "Platform/HIDPresence.h"
+
+#include <libudev.h>
+
+class QSocketNotifier;
+
+namespace Platform
+{
+
+/// HID devices as the kernel gives them: each `hidraw` node is a device.
+class LinuxHIDSystem : public HIDPresence
+{
+public:
+    explicit LinuxHIDSystem(MainLoop &mainLoop);
+    ~LinuxHIDSystem() override;
+
+    void watch(Handler attached, Handler removed) override;
+    QStringList problems() const override;
+
+private:
+    struct Unref {
+        void operator()(udev *context) const { udev_unref(context); }
+        void operator()(udev_monitor *monitor) const { udev_monitor_unref(monitor); }
+        void operator()(udev_enumerate *search) const { udev_enumerate_unref(search); }
+        void operator()(udev_device *device) const { udev_device_unref(device); }
+    };
+    template <class T>
+    using Owned = std::unique_ptr<T, Unref>;
+
+    void startMonitor();
+    void findDevices();
+    void handleChange();
+    void addDevice(udev_device *device);
+    void removeDevice(const char *node);
+
+    Owned<udev> udev_;
+    Owned<udev_monitor> monitor_;
+    std::unique_ptr<QSocketNotifier> notifier_;
+};
+
+} // namespace Platform
