@@ -1,0 +1,123 @@
+#pragma once
+
+#include "Peribus/ElementOwning.h"
+
+#include <bitset>
+
+/// A control's new value, or one to write to a control: an integer, or bytes when it does not fit into 32
+/// bits.
+struct HIDValueEvent : Platform::HIDValue {
+    Platform::HIDElementType type = Platform::HIDElementType::Misc;
+};
+
+/// An attached device. It is open from its making to its end. Classes for certain devices derive from this:
+/// some write certain cookies in ways of their own, some have controls that the device does not declare.
+class VXHIDDevice : public Platform::Object, public HIDDevice, public ElementOwning, public UserInfo
+{
+public:
+    static const Platform::Class classObject;
+    const Platform::Class &classOf() const override { return classObject; }
+
+    /// The device in the class that knows it best. Null for a device that is not to be used.
+    static std::shared_ptr<VXHIDDevice>
+    deviceWithInterface(const std::shared_ptr<Platform::HIDInterface> &hid);
+
+    static HIDDeviceFields fieldsOf(const Platform::HIDInterface &hid);
+
+    explicit VXHIDDevice(std::shared_ptr<Platform::HIDInterface> hid);
+    ~VXHIDDevice() override;
+
+    enum Availability { Open = 1, HeldByAnother = 2, Failed = 3 };
+    Availability availability() const { return availability_; }
+
+    const std::shared_ptr<Platform::HIDInterface> &hidDevice() const { return hid_; }
+    bool hasUsage(quint32 page, quint32 usage) const override;
+    void changeIndexTo(quint32 index);
+    /// The names that the USB device above this interface gives itself; null when there is none.
+    QString usbParentManufacturer() const { return usbParentManufacturer_; }
+    QString usbParentProduct() const { return usbParentProduct_; }
+
+    /// The record of this device as it is now, with those of the elements built so far.
+    std::shared_ptr<HIDDeviceAttributes> attributes() const;
+
+    /// Called once by the device manager, before the device is announced as added.
+    virtual void buildDevice();
+    /// The first call builds them.
+    Elements elements() override;
+    /// Null when there is none. The element lives as long as the device.
+    VXHIDElement *elementWithCookie(quint32 cookie);
+
+    void start()
+    {
+        queue_->start();
+        isRunning_ = true;
+    }
+    void stop()
+    {
+        queue_->stop();
+        isRunning_ = false;
+    }
+    bool isRunning() const { return isRunning_; }
+    void enableElementWithCookie(quint32 cookie) { queue_->addElement(cookie); }
+    void disableElementWithCookie(quint32 cookie) { queue_->removeElement(cookie); }
+
+    /// Called when events wait, which `getEvent` then gives one by one. What waits now is thrown away.
+    using EventCallback = std::function<void(VXHIDDevice &)>;
+    void setEventCallback(EventCallback callback);
+    /// From now on all events are thrown away.
+    void cancelEventCallback();
+    bool getEvent(HIDValueEvent &event);
+
+    /// The element's present value, when that is an integer of up to 64 bits.
+    std::optional<qint64> getValue(quint32 cookie);
+    /// Fills in the present value of the event's cookie.
+    virtual bool getValueEvent(HIDValueEvent &event);
+    virtual bool setValueEvent(const HIDValueEvent &event);
+
+    Platform::ResultCode getReport(std::span<quint8> buffer, size_t &length, Platform::HIDReportType type,
+                                   quint32 id);
+    Platform::ResultCode setReport(std::span<const quint8> report, Platform::HIDReportType type, quint32 id);
+    /// A request on the default pipe of the USB device, for what no report can set. When it fails the device
+    /// is reset and asked once more.
+    Platform::ResultCode deviceRequest(Platform::USBRequest &request);
+
+    QString description() const override;
+
+protected:
+    virtual void buildElements() { addElements(hid_->elements()); }
+    /// Also for controls that the device has but does not declare.
+    void addElements(std::span<const Platform::HIDElementInfo> infos);
+    virtual bool shouldAddElement(const HIDElement &) { return true; }
+
+private:
+    const Platform::HIDElementInfo *infoOf(quint32 cookie) const;
+
+    const std::shared_ptr<Platform::HIDInterface> hid_;
+    const Availability availability_;
+    const std::unique_ptr<Platform::HIDQueue> queue_;
+    bool isRunning_ = false;
+    QString usbParentManufacturer_;
+    QString usbParentProduct_;
+
+    bool areElementsBuilt_ = false;
+    Elements elements_;
+    std::vector<VXHIDElement *> elementsByCookie_;
+    /// Null when something changed since it was made.
+    mutable std::shared_ptr<HIDDeviceAttributes> attributes_;
+};
+
+/// Keyboards may declare a key in several reports. Only its first element counts.
+class VXHIDKeyboard : public VXHIDDevice
+{
+public:
+    static const Platform::Class classObject;
+    const Platform::Class &classOf() const override { return classObject; }
+
+    using VXHIDDevice::VXHIDDevice;
+
+protected:
+    bool shouldAddElement(const HIDElement &element) override;
+
+private:
+    std::bitset<232> usedUsages_; ///< keys up to the last modifier
+};
