@@ -96,7 +96,7 @@ public:
     virtual QVariant parentProperty(const QString &key) const = 0;
 
     /// Collections first, then inputs, outputs and features; the same descriptor always gives the same
-    /// cookies.
+    /// cookies. The element with cookie n is at n - 1.
     virtual const std::vector<HIDElementInfo> &elements() const = 0;
 
     /// Success, `resultExclusiveAccess` when another program holds it or this user may not, or another code.
