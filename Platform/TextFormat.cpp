@@ -17,6 +17,7 @@ template <class... Visitors>
 struct Overloaded : Visitors... {
     using Visitors::operator()...;
 };
+template <class... Visitors> Overloaded(Visitors...) -> Overloaded<Visitors...>; // clang asks for it
 
 qint64 truncated(double value)
 {
