@@ -1,0 +1,45 @@
+#include "Platform/ChildProcess.h"
+
+#include <QFileInfo>
+#include <QProcess>
+
+namespace Platform
+{
+
+bool isExecutableFile(const QString &path)
+{
+    const QFileInfo file(path);
+    return file.isFile() && file.isExecutable();
+}
+
+bool startDetached(const QString &path, const QStringList &arguments)
+{
+    QProcess process;
+    process.setProgram(path);
+    process.setArguments(arguments);
+    // Our own log must not fill with what other programs have to say.
+    process.setStandardInputFile(QProcess::nullDevice());
+    process.setStandardOutputFile(QProcess::nullDevice());
+    process.setStandardErrorFile(QProcess::nullDevice());
+    return process.startDetached();
+}
+
+std::optional<ProcessResult> runProcess(const QString &path, const QStringList &arguments,
+                                        double secondsAtMost)
+{
+    QProcess process;
+    process.setStandardInputFile(QProcess::nullDevice());
+    process.setStandardErrorFile(QProcess::nullDevice());
+    process.start(path, arguments);
+    // An end that was in time is also found when it came before the wait.
+    if (!process.waitForFinished(int(secondsAtMost * 1000)) && process.state() != QProcess::NotRunning) {
+        process.kill();
+        process.waitForFinished();
+        return {};
+    }
+    if (process.error() == QProcess::FailedToStart || process.exitStatus() == QProcess::CrashExit)
+        return {};
+    return ProcessResult{process.exitCode(), process.readAllStandardOutput()};
+}
+
+} // namespace Platform

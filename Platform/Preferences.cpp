@@ -1,0 +1,126 @@
+#include "Platform/Preferences.h"
+
+#include "Platform/Folders.h"
+#include "Platform/Log.h"
+#include "Platform/PropertyList.h"
+#include "Platform/Values.h"
+
+#include <QDir>
+#include <QLockFile>
+
+namespace Platform
+{
+
+namespace
+{
+
+/// What the file holds. Nothing when it can't be used.
+std::optional<QVariantMap> storedIn(const QString &path)
+{
+    const PropertyListFile file = readPropertyListFile(path);
+    if (file.state == PropertyListFile::Absent)
+        return QVariantMap();
+    if (file.state == PropertyListFile::Good && isDictionary(file.value))
+        return file.value.toMap();
+    logLine(formatted("the settings in %@ can't be read: %@", path,
+                      file.problem.isEmpty() ? "they are no dictionary" : file.problem));
+    return {};
+}
+
+/// An invalid value removes the key.
+void change(QVariantMap &values, const QString &key, const QVariant &value)
+{
+    if (value.isValid())
+        values.insert(key, value);
+    else
+        values.remove(key);
+}
+
+} // namespace
+
+struct PreferenceDomain::State {
+    QString path;
+    QVariantMap values;
+    QVariantMap changes; ///< not in the store yet
+
+    bool write();
+};
+
+PreferenceDomain::PreferenceDomain(const QString &name, Scope scope) : state_(std::make_unique<State>())
+{
+    const QString library = scope == User ? Folders::userLibrary() : Folders::localLibrary();
+    state_->path = library + "/Preferences/" + name + ".plist";
+}
+PreferenceDomain::~PreferenceDomain() = default;
+PreferenceDomain::PreferenceDomain(PreferenceDomain &&) noexcept = default;
+PreferenceDomain &PreferenceDomain::operator=(PreferenceDomain &&) noexcept = default;
+
+QString PreferenceDomain::path() const { return state_->path; }
+
+QVariant PreferenceDomain::value(const QString &key) const { return state_->values.value(key); }
+
+void PreferenceDomain::setValue(const QString &key, const QVariant &value)
+{
+    change(state_->values, key, value);
+    state_->changes.insert(key, value);
+}
+
+bool PreferenceDomain::synchronize()
+{
+    if (!state_->changes.isEmpty())
+        return state_->write();
+    if (const std::optional<QVariantMap> stored = storedIn(state_->path))
+        state_->values = *stored;
+    return true;
+}
+
+bool PreferenceDomain::State::write()
+{
+    QDir().mkpath(QFileInfo(path).path());
+    QLockFile lock(path + ".lock");
+    if (!lock.tryLock(10'000))
+        return logFailed("QLockFile::tryLock", path);
+
+    const std::optional<QVariantMap> stored = storedIn(path);
+    if (!stored && !moveFileAside(path))
+        return logFailed("moveFileAside", path);
+    // What was read while the file was sound is better than nothing.
+    QVariantMap merged = stored.value_or(values);
+    for (auto item = changes.cbegin(); item != changes.cend(); ++item)
+        change(merged, item.key(), item.value());
+
+    QString problem;
+    if (!writePropertyListFile(path, merged, &problem))
+        return logFailed("writePropertyListFile", formatted("%@: %@", path, problem));
+    values = merged;
+    changes.clear();
+    return true;
+}
+
+namespace UserDefaults
+{
+
+namespace
+{
+QVariantMap &values()
+{
+    static QVariantMap all;
+    return all;
+}
+} // namespace
+
+void start(const QString &domain, const QStringList &arguments)
+{
+    values() = storedIn(PreferenceDomain(domain).path()).value_or(QVariantMap());
+    for (qsizetype i = 0; i + 1 < arguments.size(); ++i)
+        if (arguments[i].startsWith('-') && !arguments[i + 1].startsWith('-'))
+            values().insert(arguments[i].mid(1), arguments[i + 1]);
+}
+
+QVariant value(const QString &key) { return values().value(key); }
+
+bool isOn(const QString &key) { return boolValue(value(key)).value_or(false); }
+
+} // namespace UserDefaults
+
+} // namespace Platform
