@@ -1,5 +1,6 @@
 #include "Platform/LinuxMachine.h"
 
+#include "Platform/LinuxApplications.h"
 #include "Platform/LinuxHID.h"
 #include "Platform/TimerQueue.h"
 
@@ -100,6 +101,7 @@ struct LinuxMachine::Parts {
     LinuxClock clock;
     LinuxLoop loop{clock};
     LinuxHIDSystem hid{loop};
+    std::optional<LinuxApplications> applications; ///< from the first question on
 };
 
 LinuxMachine::LinuxMachine() : parts_(std::make_unique<Parts>()) {}
@@ -111,5 +113,10 @@ Clock &LinuxMachine::clock() { return parts_->clock; }
 MainLoop &LinuxMachine::mainLoop() { return parts_->loop; }
 
 HIDSystem &LinuxMachine::hid() { return parts_->hid; }
+
+RunningApplications &LinuxMachine::applications()
+{
+    return parts_->applications ? *parts_->applications : parts_->applications.emplace();
+}
 
 } // namespace Platform

@@ -15,6 +15,7 @@ public:
     Clock &clock() override;
     MainLoop &mainLoop() override;
     HIDSystem &hid() override;
+    RunningApplications &applications() override;
 
 private:
     struct Parts;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/Applications.h"
 #include "Platform/Clock.h"
 #include "Platform/HID.h"
 #include "Platform/MainLoop.h"
@@ -25,6 +26,7 @@ public:
     virtual Clock &clock() = 0;
     virtual MainLoop &mainLoop() = 0;
     virtual HIDSystem &hid() = 0;
+    virtual RunningApplications &applications() = 0;
 
 private:
     Machine *outer_; ///< the one that this replaces while it lives, as a test may do

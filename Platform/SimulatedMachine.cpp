@@ -129,6 +129,7 @@ struct SimulatedMachine::Parts {
     SimulatedClock clock;
     SimulatedLoop loop{clock};
     SimulatedHIDSystem hid{loop};
+    SimulatedApplications applications;
 };
 
 SimulatedMachine::SimulatedMachine() : parts_(std::make_unique<Parts>()) {}
@@ -140,6 +141,8 @@ Clock &SimulatedMachine::clock() { return parts_->clock; }
 MainLoop &SimulatedMachine::mainLoop() { return parts_->loop; }
 
 SimulatedHIDSystem &SimulatedMachine::hid() { return parts_->hid; }
+
+SimulatedApplications &SimulatedMachine::applications() { return parts_->applications; }
 
 void SimulatedMachine::settle() { advance(0); }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/Machine.h"
+#include "Platform/SimulatedApplications.h"
 #include "Platform/SimulatedHID.h"
 
 namespace Platform
@@ -20,6 +21,7 @@ public:
     Clock &clock() override;
     MainLoop &mainLoop() override;
     SimulatedHIDSystem &hid() override;
+    SimulatedApplications &applications() override;
 
     /// Runs all that is queued, and all that this queues, without moving the clock.
     void settle();

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QDateTime>
+#include <QHash>
+#include <QStringList>
+
+#include <optional>
+#include <vector>
+
+namespace Platform
+{
+
+/// What a desktop file tells of an application.
+struct DesktopEntry {
+    QString path;
+    QString identifier;    ///< the file's name, such as "org.gnome.TextEditor"
+    QString name;          ///< in English
+    QString localizedName; ///< in the user's language
+    QString windowClass;   ///< what its windows say, where that is not the identifier
+    QString program;       ///< empty when that alone would not start the application
+};
+
+/// Nothing for files that describe no application, or one that is not shown to users.
+std::optional<DesktopEntry> readDesktopEntry(const QString &path);
+
+/// The applications that the desktop knows.
+class DesktopEntries
+{
+public:
+    explicit DesktopEntries(const QStringList &folders) : folders_(folders) {}
+
+    /// The entry that a running program belongs to, or null. Good until the next call.
+    const DesktopEntry *entryFor(const QString &executable, const QString &windowClass);
+
+private:
+    void readAgainWhenChanged();
+
+    QStringList folders_;
+    QList<QDateTime> readVersions_; ///< when each folder had last been changed
+    std::vector<DesktopEntry> entries_;
+    QHash<QString, size_t> byWindowClass_;
+    QHash<QString, size_t> byProgram_;
+};
+
+} // namespace Platform
