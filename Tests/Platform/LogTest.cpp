@@ -57,7 +57,7 @@ TEST_F(Log, staysWhereItIsWhenAFileCannotBeOpened)
     EXPECT_FALSE(sendLogTo(path + "/no folder", "lost"));
     logLine("still here");
     EXPECT_TRUE(lines().last().endsWith("still here"));
-    EXPECT_EQ(lines().size(), 2);
+    EXPECT_TRUE(lines().filter("lost").isEmpty());
 }
 
 TEST(LogLines, tellTheirTime)
