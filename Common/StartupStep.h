@@ -1,0 +1,10 @@
+#pragma once
+
+#include "Platform/Notifications.h"
+
+/// Tells how the start gets on; the editor's start-up window shows it.
+extern const Platform::NotificationName EditorDelegateStartupStep;
+inline constexpr char EditorDelegateStartupStepMessageKey[] = "EditorDelegateStartupStepMessageKey"; ///< text
+
+/// Posts a step that has a text of its own.
+void postStartupStep(Platform::Object *sender, const QString &message);
