@@ -24,6 +24,7 @@ struct KeyboardLayoutData {
     };
 
     struct Key {
+        bool isOnKeypad = false;
         QString text;         ///< empty when it types nothing by itself
         int deadKeyState = 0; ///< the state that a dead key enters, from 1
         std::vector<Composition> compositions;

@@ -1,7 +1,10 @@
 #include "Platform/LinuxMachine.h"
 
 #include "Platform/LinuxApplications.h"
+#include "Platform/LinuxDesktop.h"
 #include "Platform/LinuxHID.h"
+#include "Platform/LinuxKeyboardLayouts.h"
+#include "Platform/LinuxThreads.h"
 #include "Platform/TimerQueue.h"
 
 #include <QAbstractEventDispatcher>
@@ -9,7 +12,8 @@
 #include <QTimer>
 
 #include <chrono>
-#include <thread>
+#include <mutex>
+#include <optional>
 
 namespace Platform
 {
@@ -31,10 +35,7 @@ public:
         return std::chrono::nanoseconds(std::chrono::steady_clock::now().time_since_epoch()).count();
     }
 
-    void sleep(double seconds) override
-    {
-        std::this_thread::sleep_for(std::chrono::duration<double>(seconds));
-    }
+    void sleep(double seconds) override { Signal().wait(seconds); }
 };
 
 class LinuxLoop : public QObject, public MainLoop
@@ -102,6 +103,10 @@ struct LinuxMachine::Parts {
     LinuxLoop loop{clock};
     LinuxHIDSystem hid{loop};
     std::optional<LinuxApplications> applications; ///< from the first question on
+    std::once_flag desktopIsMade;
+    std::optional<LinuxDesktop> desktop;
+    std::optional<LinuxKeyboardLayouts> keyboardLayouts;
+    LinuxThreads threads; ///< which use all the others
 };
 
 LinuxMachine::LinuxMachine() : parts_(std::make_unique<Parts>()) {}
@@ -117,6 +122,19 @@ HIDSystem &LinuxMachine::hid() { return parts_->hid; }
 RunningApplications &LinuxMachine::applications()
 {
     return parts_->applications ? *parts_->applications : parts_->applications.emplace();
+}
+
+Threads &LinuxMachine::threads() { return parts_->threads; }
+
+Desktop &LinuxMachine::desktop()
+{
+    std::call_once(parts_->desktopIsMade, [this] { parts_->desktop.emplace(); });
+    return *parts_->desktop;
+}
+
+KeyboardLayouts &LinuxMachine::keyboardLayouts()
+{
+    return parts_->keyboardLayouts ? *parts_->keyboardLayouts : parts_->keyboardLayouts.emplace();
 }
 
 } // namespace Platform

@@ -16,6 +16,9 @@ public:
     MainLoop &mainLoop() override;
     HIDSystem &hid() override;
     RunningApplications &applications() override;
+    Threads &threads() override;
+    Desktop &desktop() override;
+    KeyboardLayouts &keyboardLayouts() override;
 
 private:
     struct Parts;

@@ -2,14 +2,19 @@
 
 #include "Platform/Applications.h"
 #include "Platform/Clock.h"
+#include "Platform/Desktop.h"
 #include "Platform/HID.h"
+#include "Platform/KeyboardLayout.h"
 #include "Platform/MainLoop.h"
+#include "Platform/Services.h"
+#include "Platform/Threads.h"
 
 namespace Platform
 {
 
-/// The world outside the program. There are two: the Linux machine that the program runs on, and a simulated one
-/// whose clock moves only when told to and which records what is put out. No other code can tell which it is on.
+/// The world outside the program. There are two: the Linux machine that the program runs on, and a simulated
+/// one whose clock moves only when told to and which records what is put out. No other code can tell which it
+/// is on.
 class Machine
 {
 public:
@@ -27,8 +32,13 @@ public:
     virtual MainLoop &mainLoop() = 0;
     virtual HIDSystem &hid() = 0;
     virtual RunningApplications &applications() = 0;
+    virtual Threads &threads() = 0;
+    virtual Desktop &desktop() = 0;
+    virtual KeyboardLayouts &keyboardLayouts() = 0;
+    Services &services() { return services_; }
 
 private:
+    Services services_;
     Machine *outer_; ///< the one that this replaces while it lives, as a test may do
 };
 

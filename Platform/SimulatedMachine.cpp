@@ -1,13 +1,11 @@
 #include "Platform/SimulatedMachine.h"
 
+#include "Platform/SimulatedThreads.h"
 #include "Platform/TimerQueue.h"
 
 #include <algorithm>
-#include <atomic>
-#include <cmath>
 #include <deque>
 #include <mutex>
-#include <thread>
 
 namespace Platform
 {
@@ -15,45 +13,13 @@ namespace Platform
 namespace
 {
 
-constexpr double microseconds = 1e6;
-
-class SimulatedClock : public Clock
-{
-public:
-    Moment now() const override { return wallClockAtStart_ + double(elapsed_) / microseconds; }
-    qint64 uptime() const override { return elapsed_ * 1000; }
-
-    /// The main thread moves the clock, other threads wait until it was moved far enough.
-    void sleep(double seconds) override
-    {
-        const qint64 end = after(seconds);
-        if (std::this_thread::get_id() == mainThread_)
-            moveTo(end);
-        for (qint64 moment = elapsed_; moment < end; moment = elapsed_)
-            elapsed_.wait(moment);
-    }
-
-    qint64 elapsed() const { return elapsed_; }
-    qint64 after(double seconds) const { return elapsed_ + std::llround(seconds * microseconds); }
-
-    void moveTo(qint64 moment)
-    {
-        elapsed_ = std::max<qint64>(elapsed_, moment);
-        elapsed_.notify_all();
-    }
-
-    void setWallClock(Moment moment) { wallClockAtStart_ = moment - double(elapsed_) / microseconds; }
-
-private:
-    const std::thread::id mainThread_ = std::this_thread::get_id();
-    std::atomic<qint64> elapsed_ = 0; ///< microseconds
-    std::atomic<Moment> wallClockAtStart_ = SimulatedMachine::start;
-};
-
 class SimulatedLoop : public MainLoop
 {
 public:
-    explicit SimulatedLoop(SimulatedClock &clock) : MainLoop(clock), clock_(clock) {}
+    SimulatedLoop(SimulatedClock &clock, SimulatedThreads &threads)
+        : MainLoop(clock), clock_(clock), threads_(threads)
+    {
+    }
 
     void callLater(std::function<void()> call) override
     {
@@ -89,12 +55,17 @@ protected:
     void wakeAt(qint64 uptime) override { nextTimer_ = uptime; }
 
 private:
-    /// Runs the first queued call or else the first timer that is due until then; answers whether there was
-    /// one.
+    /// Runs the first queued call, or else a thread that need not wait, or else lets time pass until the next
+    /// timer or thread. Answers whether there was anything to do until then.
     bool runTurn(qint64 end)
     {
         if (const auto call = takeCall()) {
             call();
+        } else if (threads_.runFirst()) {
+            return true;
+        } else if (threads_.nextEnd() < std::min(nextTimer_, end + 1)) {
+            clock_.moveTo(threads_.nextEnd());
+            return true;
         } else if (nextTimer_ <= end) {
             clock_.moveTo(nextTimer_);
             timers().fireDue();
@@ -116,6 +87,7 @@ private:
     }
 
     SimulatedClock &clock_;
+    SimulatedThreads &threads_;
     std::mutex mutex_;
     std::deque<std::function<void()>> calls_;
     qint64 nextTimer_ = TimerQueue::never;
@@ -126,10 +98,13 @@ private:
 } // namespace
 
 struct SimulatedMachine::Parts {
-    SimulatedClock clock;
-    SimulatedLoop loop{clock};
+    SimulatedClock clock{start};
+    SimulatedThreads threads{clock};
+    SimulatedLoop loop{clock, threads};
     SimulatedHIDSystem hid{loop};
     SimulatedApplications applications;
+    SimulatedDesktop desktop{clock};
+    SimulatedKeyboardLayouts keyboardLayouts;
 };
 
 SimulatedMachine::SimulatedMachine() : parts_(std::make_unique<Parts>()) {}
@@ -143,6 +118,12 @@ MainLoop &SimulatedMachine::mainLoop() { return parts_->loop; }
 SimulatedHIDSystem &SimulatedMachine::hid() { return parts_->hid; }
 
 SimulatedApplications &SimulatedMachine::applications() { return parts_->applications; }
+
+Threads &SimulatedMachine::threads() { return parts_->threads; }
+
+SimulatedDesktop &SimulatedMachine::desktop() { return parts_->desktop; }
+
+SimulatedKeyboardLayouts &SimulatedMachine::keyboardLayouts() { return parts_->keyboardLayouts; }
 
 void SimulatedMachine::settle() { advance(0); }
 

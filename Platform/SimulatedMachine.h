@@ -2,13 +2,15 @@
 
 #include "Platform/Machine.h"
 #include "Platform/SimulatedApplications.h"
+#include "Platform/SimulatedDesktop.h"
 #include "Platform/SimulatedHID.h"
+#include "Platform/SimulatedKeyboardLayouts.h"
 
 namespace Platform
 {
 
-/// A machine without a world: its clock starts at a fixed moment and moves only when told to, so the same steps
-/// always give the same results.
+/// A machine without a world: its clock starts at a fixed moment and moves only when told to, so the same
+/// steps always give the same results.
 class SimulatedMachine : public Machine
 {
 public:
@@ -22,10 +24,14 @@ public:
     MainLoop &mainLoop() override;
     SimulatedHIDSystem &hid() override;
     SimulatedApplications &applications() override;
+    Threads &threads() override;
+    SimulatedDesktop &desktop() override;
+    SimulatedKeyboardLayouts &keyboardLayouts() override;
 
     /// Runs all that is queued, and all that this queues, without moving the clock.
     void settle();
-    /// Lets time pass. Timers fire at their moments, in order, each followed by what it queued.
+    /// Lets time pass. Timers fire at their moments, in order, each followed by what it queued. Other threads
+    /// run only within these two calls, which return when all of them wait.
     void advance(double seconds);
     /// Sets the wall clock without letting time pass, as a user or a time server does.
     void setWallClock(Moment moment);

@@ -32,12 +32,12 @@ public:
 
     virtual void start(const QString &name, std::function<void()> body) = 0;
 
-protected:
-    friend class Signal;
-    static std::atomic<bool> &isRaised(Signal &signal) { return signal.isRaised_; }
-
+    /// For `Signal`, which is what others call.
     virtual void raise(Signal &signal) = 0;
     virtual bool wait(Signal &signal, double seconds) = 0;
+
+protected:
+    static std::atomic<bool> &isRaised(Signal &signal) { return signal.isRaised_; }
 };
 
 } // namespace Platform

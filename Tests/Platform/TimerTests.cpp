@@ -4,9 +4,7 @@
 
 #include <gmock/gmock.h>
 
-#include <atomic>
 #include <cmath>
-#include <thread>
 
 using namespace Platform;
 using testing::ElementsAre;
@@ -203,20 +201,6 @@ TEST(SimulatedMachineTest, RunsUntilStoppedOrUntilNothingIsLeft)
     EXPECT_NEAR(now(), begin + 3060, 1e-6);
     timer.invalidate();
     EXPECT_EQ(loop.run(), 0);
-}
-
-TEST(SimulatedMachineTest, OtherThreadsSleepUntilTheClockHasMoved)
-{
-    const qint64 begin = testMachine().clock().uptime();
-    std::atomic<qint64> woken = 0;
-    std::thread sleeper([&] {
-        testMachine().clock().sleep(1);
-        woken = testMachine().clock().uptime();
-    });
-    while (!woken)
-        testMachine().advance(0.1);
-    sleeper.join();
-    EXPECT_GE(woken - begin, 1'000'000'000);
 }
 
 } // namespace

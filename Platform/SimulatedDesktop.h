@@ -1,0 +1,52 @@
+#pragma once
+
+#include "Platform/Clock.h"
+#include "Platform/Desktop.h"
+
+#include <QMap>
+
+namespace Platform
+{
+
+/// A desktop that only writes down what it gets. The public members are what the program is told of it.
+class SimulatedDesktop : public Desktop
+{
+public:
+    explicit SimulatedDesktop(const Clock &clock) : clock_(clock) {}
+
+    /// What was posted since the last call, a line for each event with the machine's uptime in seconds:
+    /// "0.250 key 0x31 down", "0.250 key 0x00 repeat 0x20002" (with modifier flags), "1.000 consumer key 0xE9
+    /// up", "1.000 button 0 down", "1.000 scroll -1 0 0", "1.000 moved to 10,20", "1.000 dragged with 0 to
+    /// 10,20".
+    QStringList takeEvents();
+
+    std::optional<QPointF> position = QPointF(0, 0); ///< follows what is posted, unless there is none
+    quint32 buttons = 0;                             ///< likewise
+    QRectF screen{0, 0, 1920, 1080};
+    KeyRepeat repeat{0.5, 0.1};
+    QMap<QString, QRectF> windows; ///< of the program in front, by title
+    QString focusedTitle;
+
+    void postKey(const KeyEvent &event) override;
+    void postConsumerKey(quint16 usage, bool isDown) override;
+    void postButton(int button, bool isDown) override;
+    void postScroll(int vertical, int horizontal, int third) override;
+    void postPointer(PointerEvent kind, QPointF newPosition, quint64 flags) override;
+    void postPointerDistance(QPointF distance) override;
+
+    std::optional<QPointF> pointerPosition() override { return position; }
+    quint32 pressedButtons() override { return buttons; }
+    QRectF firstScreen() override { return screen; }
+    KeyRepeat keyRepeat() override { return repeat; }
+    std::optional<QRectF> focusedWindow() override { return windowWithTitle(focusedTitle); }
+    std::optional<QRectF> windowWithTitle(const QString &title) override;
+    QStringList problems() const override { return {}; }
+
+private:
+    void record(const QString &event);
+
+    const Clock &clock_;
+    QStringList events_;
+};
+
+} // namespace Platform

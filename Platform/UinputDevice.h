@@ -1,0 +1,46 @@
+#pragma once
+
+#include <QtGlobal>
+
+#include <vector>
+
+namespace Platform
+{
+
+/// A keyboard or mouse that the kernel makes for us. It goes when the program does, and with it all that it
+/// holds.
+class UinputDevice
+{
+public:
+    struct Description {
+        const char *name;
+        std::vector<quint16> keys;
+        std::vector<quint16> relativeAxes;
+        std::vector<quint16> absoluteAxes; ///< from 0 to `largest`
+    };
+    static constexpr qint32 largest = 0xFFFF;
+    static constexpr char node[] = "/dev/uinput";
+
+    explicit UinputDevice(const Description &description);
+    ~UinputDevice();
+    UinputDevice(const UinputDevice &) = delete;
+    UinputDevice &operator=(const UinputDevice &) = delete;
+
+    bool isOpen() const { return file_ >= 0; }
+    /// Why it isn't open, as `errno` has it.
+    int problem() const { return problem_; }
+
+    struct Event {
+        quint16 type;
+        quint16 code;
+        qint32 value;
+    };
+    /// Sends events that belong together.
+    void send(std::initializer_list<Event> events);
+
+private:
+    int file_ = -1;
+    int problem_ = 0;
+};
+
+} // namespace Platform

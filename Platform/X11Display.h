@@ -1,0 +1,45 @@
+#pragma once
+
+#include "Platform/Desktop.h"
+
+#include <memory>
+
+namespace Platform
+{
+
+/// A connection to the X server, for what programs there see of keyboard, pointer and windows. Not for
+/// several threads at once.
+class X11Display
+{
+public:
+    /// Null without a server.
+    static std::unique_ptr<X11Display> open();
+    ~X11Display();
+
+    /// Whether the server has the screen and the pointer. Under Wayland it only serves older programs.
+    bool ownsScreen() const;
+
+    /// Keys are named by their Linux codes, buttons count as the program does. They come out of the server's
+    /// test extension; what is held when the program ends is released.
+    void sendKey(quint16 linuxKeyCode, bool isDown);
+    void sendButton(int button, bool isDown);
+    void sendScroll(int vertical, int horizontal);
+    void movePointer(QPoint position);
+
+    struct Pointer {
+        QPoint position;
+        quint32 buttons; ///< one bit for each of left, right and middle
+    };
+    std::optional<Pointer> pointer() const;
+    QRectF firstScreen() const;
+    std::optional<QRectF> focusedWindow() const;
+    std::optional<QRectF> windowWithTitle(const QString &title) const;
+    KeyRepeat keyRepeat() const;
+
+private:
+    struct Parts;
+    explicit X11Display(std::unique_ptr<Parts> parts);
+    std::unique_ptr<Parts> parts_;
+};
+
+} // namespace Platform

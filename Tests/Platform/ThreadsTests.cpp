@@ -1,0 +1,72 @@
+#include "Platform/LinuxMachine.h"
+#include "Platform/Timer.h"
+
+#include "Support/TestMachine.h"
+
+#include <QCoreApplication>
+
+#include <gtest/gtest.h>
+
+using namespace Platform;
+
+TEST(Threads, RunOnTheSimulatedClockInAFixedOrder)
+{
+    QStringList log;
+    const auto note = [&](const char *text) {
+        log += QString("%1 %2").arg(double(testMachine().clock().uptime()) / 1e9).arg(text);
+    };
+    Signal signal;
+    testMachine().threads().start("first", [&] {
+        while (true)
+            note(signal.wait(2) ? "signal" : "no signal");
+    });
+    testMachine().threads().start("second", [&] {
+        for (int i = 0; i < 2; ++i) {
+            testMachine().clock().sleep(1);
+            note("slept");
+        }
+    });
+    Timer timer;
+    timer.startOnce(now() + 1, [&] {
+        note("timer");
+        signal.raise();
+        signal.raise();
+    });
+
+    EXPECT_TRUE(log.isEmpty());
+    testMachine().advance(3.5);
+    EXPECT_EQ(log, (QStringList{"1 timer", "1 signal", "1 slept", "2 slept", "3 no signal"}));
+}
+
+TEST(Threads, OfThisMachineStayInTheirWaitWhenItEnds)
+{
+    int argc = 0;
+    const QCoreApplication application(argc, nullptr);
+    std::atomic<int> turns = 0;
+    std::atomic<bool> isAfterTheEnd = false;
+    {
+        LinuxMachine machine;
+        Signal asked;
+        Signal answered;
+        machine.threads().start("Thread with a very long name", [&] {
+            while (true) {
+                asked.wait();
+                if (isAfterTheEnd)
+                    std::abort();
+                ++turns;
+                answered.raise();
+            }
+        });
+        machine.threads().start("Sleeper", [&] {
+            machine.clock().sleep(0.05);
+            machine.clock().sleep(1000);
+        });
+        for (int i = 0; i < 100; ++i) {
+            asked.raise();
+            ASSERT_TRUE(answered.wait(10));
+        }
+        EXPECT_FALSE(answered.wait(0.01));
+    }
+    isAfterTheEnd = true;
+    EXPECT_EQ(turns, 100);
+}
