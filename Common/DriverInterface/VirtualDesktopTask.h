@@ -1,0 +1,141 @@
+#pragma once
+
+#include <QByteArrayView>
+#include <QString>
+
+#include <array>
+#include <initializer_list>
+#include <optional>
+#include <type_traits>
+#include <variant>
+
+/// What a record of the master driver asks for. The numbers are the driver's.
+enum class TaskType : quint16 {
+    None = 0,
+    Key = 1, ///< as typed text makes it
+    RelativePointer = 2,
+    AbsolutePointer = 3,
+    ConsumerKey = 4,
+    Delay = 5,
+    Keystroke = 7, ///< as the key blocks make it
+    ScrollWheel = 8,
+    MouseButton = 9,
+    KeystrokesDelay = 10,
+    WindowPointer = 11,
+    JISKeystroke = 12,
+    Modifiers = 13 ///< that are held while the consumer key of the next record is pressed
+};
+
+/// The master driver's form of a task: 16 little-endian bytes, with the type first and numbers of one size
+/// from byte 4 on.
+class TaskRecord
+{
+public:
+    static constexpr qsizetype size = 16;
+
+    TaskRecord() = default;
+    /// The first 16 of the bytes.
+    explicit TaskRecord(QByteArrayView bytes);
+    template <class Number>
+    TaskRecord(TaskType type, std::initializer_list<Number> payload)
+    {
+        put(0, quint16(type));
+        size_t offset = payloadOffset;
+        for (const Number number : payload) {
+            put(offset, number);
+            offset += sizeof(Number);
+        }
+    }
+
+    TaskType type() const { return TaskType(get<quint16>(0)); }
+    template <class Number>
+    Number number(size_t index) const
+    {
+        return get<Number>(payloadOffset + index * sizeof(Number));
+    }
+    QByteArrayView bytes() const { return {bytes_.data(), size}; }
+
+private:
+    static constexpr size_t payloadOffset = 4;
+
+    template <class Number>
+    void put(size_t offset, Number number)
+    {
+        for (size_t i = 0; i < sizeof(Number); ++i)
+            bytes_[offset + i] = char(std::make_unsigned_t<Number>(number) >> (8 * i));
+    }
+    template <class Number>
+    Number get(size_t offset) const
+    {
+        std::make_unsigned_t<Number> number = 0;
+        for (size_t i = 0; i < sizeof(Number); ++i)
+            number |= std::make_unsigned_t<Number>(quint8(bytes_[offset + i])) << (8 * i);
+        return Number(number);
+    }
+
+    std::array<char, size> bytes_{};
+};
+
+struct KeyboardTask {
+    TaskType type = TaskType::Key; ///< one of the key types
+    quint16 value = 0;             ///< a virtual key code, or a consumer usage for consumer keys
+    quint16 action = 1;            ///< 0 presses, anything else releases
+
+    bool isPress() const { return action == 0; }
+};
+
+struct MouseButtonTask {
+    quint16 action = 0; ///< as for keys
+    quint16 button = 0;
+
+    bool isPress() const { return action == 0; }
+};
+
+struct RelativePointerTask {
+    qint32 dx = 0;
+    qint32 dy = 0;
+};
+
+struct AbsolutePointerTask {
+    qint16 xLoc = 0;
+    qint16 yLoc = 0;
+    qint16 minXBound = 0;
+    qint16 maxXBound = 0;
+    qint16 minYBound = 0;
+    qint16 maxYBound = 0;
+};
+
+struct WindowPointerTask {
+    enum Corner : qint16 { TopLeft, BottomLeft, BottomRight, TopRight };
+
+    qint16 xLoc = 0;
+    qint16 yLoc = 0;
+    qint16 corner = TopLeft;
+    QString windowName = {}; ///< the focused window when empty
+};
+
+struct ScrollWheelTask {
+    qint16 deltaAxis1 = 0; ///< vertical
+    qint16 deltaAxis2 = 0; ///< horizontal
+    qint16 deltaAxis3 = 0;
+};
+
+struct DelayTask {
+    quint64 delayInMilliseconds = 0;
+};
+
+/// The pause after each keystroke from here on.
+struct KeystrokesDelayTask {
+    quint64 delayInMilliseconds = 0;
+};
+
+/// One thing for the desktop to do.
+using VirtualDesktopTask =
+    std::variant<KeyboardTask, MouseButtonTask, RelativePointerTask, AbsolutePointerTask, WindowPointerTask,
+                 ScrollWheelTask, DelayTask, KeystrokesDelayTask>;
+
+/// Nothing for records that no task is made of.
+std::optional<VirtualDesktopTask> taskFromRecord(const TaskRecord &record);
+/// Nothing for a move to a window by name, which no record can hold.
+std::optional<TaskRecord> recordOfTask(const VirtualDesktopTask &task);
+QString descriptionOfTask(const VirtualDesktopTask &task);

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "Platform/KeyboardLayout.h"
+
+#include <QByteArray>
+#include <QList>
+
+/// A keyboard layout read backwards: which keystrokes type a text. Never changes.
+class KeyboardLayout
+{
+public:
+    explicit KeyboardLayout(std::shared_ptr<const Platform::KeyboardLayoutData> data,
+                            bool isForJISKeyboard = false);
+
+    /// The virtual key code of a USB keyboard usage, or `noKey`.
+    static quint16 virtualKeyCode(quint8 usage);
+    static constexpr quint16 noKey = 0x100;
+
+    /// For each character, or group of characters that one key types, the task records that type it. What the
+    /// layout can't type has none.
+    QList<QByteArray> characterTaskDataFromString(const QString &text) const;
+
+    /// What a key types, or what a dead key types alone, with the modifier byte in bits 8 to 15 of the
+    /// modifiers.
+    QString stringForRawKeyCode(quint64 usage, quint64 modifiers) const;
+
+    QString layoutDescription() const;
+
+private:
+    struct Keystroke {
+        quint8 modifiers = 0;
+        quint8 keyCode = 0;
+    };
+    /// What types one character: a keystroke, or a dead key and a keystroke.
+    struct KeystrokePair {
+        quint8 count = 0;
+        std::array<Keystroke, 2> keystrokes;
+    };
+    struct Sequence {
+        QString text;
+        KeystrokePair pair;
+    };
+
+    template <class Visit>
+    void forEachKey(Visit visit) const;
+    void addText(const QString &text, const KeystrokePair &pair);
+    void rearrangeSpecialJISCharacters();
+
+    const Sequence *sequenceAt(qsizetype index, const QString &text) const;
+    QByteArray recordsOf(const KeystrokePair &pair) const;
+
+    std::shared_ptr<const Platform::KeyboardLayoutData> data_;
+    std::vector<KeystrokePair> pairs_; ///< by UTF-16 unit
+    std::vector<Sequence> sequences_;  ///< texts of several units
+};
