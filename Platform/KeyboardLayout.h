@@ -21,6 +21,8 @@ struct KeyboardLayoutData {
     struct Composition {
         int state;
         QString text;
+
+        bool operator==(const Composition &) const = default;
     };
 
     struct Key {
@@ -28,6 +30,8 @@ struct KeyboardLayoutData {
         QString text;         ///< empty when it types nothing by itself
         int deadKeyState = 0; ///< the state that a dead key enters, from 1
         std::vector<Composition> compositions;
+
+        bool operator==(const Key &) const = default;
     };
     using KeyTable = std::array<Key, keyCodes>; ///< by virtual key code
 
@@ -38,6 +42,8 @@ struct KeyboardLayoutData {
     quint16 optionKey = 0x3A;         ///< the key that gives the tables of the option bit
     /// The tables show an ANSI keyboard; on a JIS keyboard the system takes some characters from other keys.
     bool showsANSIKeyboard = false;
+
+    bool operator==(const KeyboardLayoutData &) const = default;
 };
 
 /// The layout that the user has chosen. Lives on the main thread.

@@ -4,88 +4,105 @@
 
 #include <QSocketNotifier>
 
+#include "Platform/X11Connection.h"
+
 #include <X11/XKBlib.h>
-#undef None
-#undef Bool
 
 namespace Platform
 {
 
-/// A connection of the main thread's own, on which the server tells of changes.
-struct LinuxKeyboardLayouts::Server {
-    Display *display;
-    QSocketNotifier notifier;
-
-    explicit Server(Display *opened)
-        : display(opened), notifier(ConnectionNumber(opened), QSocketNotifier::Read)
-    {
-        constexpr quint32 events = XkbNewKeyboardNotifyMask | XkbMapNotifyMask;
-        ::XkbSelectEvents(display, XkbUseCoreKbd, events, events);
-        ::XkbSelectEventDetails(display, XkbUseCoreKbd, XkbStateNotify, XkbGroupStateMask, XkbGroupStateMask);
-        ::XFlush(display);
-    }
-    ~Server() { ::XCloseDisplay(display); }
-
-    bool hadChanges() const
-    {
-        const bool hadAny = ::XPending(display) > 0;
-        while (::XPending(display) > 0) {
-            XEvent event;
-            ::XNextEvent(display, &event);
-        }
-        return hadAny;
-    }
-
-    std::shared_ptr<const KeyboardLayoutData> layout() const;
-};
-
-std::shared_ptr<const KeyboardLayoutData> LinuxKeyboardLayouts::Server::layout() const
+namespace
 {
+
+QString groupName(Display *display, XkbDescRec *map, int group)
+{
+    if (::XkbGetNames(display, XkbGroupNamesMask, map) != Success || !map->names->groups[group])
+        return {};
+    char *text = ::XGetAtomName(display, map->names->groups[group]);
+    const QString name = QString::fromUtf8(text);
+    ::XFree(text);
+    return name;
+}
+
+/// Null without a server.
+std::shared_ptr<const KeyboardLayoutData> layoutOfServer()
+{
+    const auto connection = X11Connection::open();
+    if (!connection)
+        return nullptr;
+    Display *display = connection->display;
     XkbStateRec state{};
     XkbDescRec *map = ::XkbGetMap(display, XkbAllClientInfoMask, XkbUseCoreKbd);
     if (!map || ::XkbGetState(display, XkbUseCoreKbd, &state) != Success)
         return nullptr;
 
-    QString name;
-    if (::XkbGetNames(display, XkbGroupNamesMask, map) == Success) {
-        char *text = ::XGetAtomName(display, map->names->groups[state.group]);
-        name = QString::fromUtf8(text);
-        ::XFree(text);
-    }
-    const auto symbol = [&](quint32 key, quint32 modifiers) {
-        KeySym found = NoSymbol;
-        quint32 unused = 0;
-        ::XkbTranslateKeyCode(map, KeyCode(key), XkbBuildCoreState(modifiers, state.group), &unused, &found);
-        return xkb_keysym_t(found);
-    };
-    const auto modifiersOfKey = [&](quint32 key) { return quint32(map->map->modmap[key]); };
-    const auto layout = std::make_shared<KeyboardLayoutData>(layoutOfKeymap({name, symbol, modifiersOfKey}));
+    const auto layout = std::make_shared<KeyboardLayoutData>(layoutOfKeymap({
+        .name = groupName(display, map, state.group),
+        .symbol =
+            [&](quint32 key, quint32 modifiers) {
+                KeySym symbol = NoSymbol;
+                quint32 unused = 0;
+                ::XkbTranslateKeyCode(map, KeyCode(key), XkbBuildCoreState(modifiers, state.group), &unused,
+                                      &symbol);
+                return xkb_keysym_t(symbol);
+            },
+        .modifiersOfKey = [&](quint32 key) { return quint32(map->map->modmap[key]); },
+    }));
     ::XkbFreeKeyboard(map, 0, True);
     return layout;
 }
 
+} // namespace
+
+/// The connection on which the server tells of changes. Nothing is asked on it, since that would take its
+/// events.
+struct LinuxKeyboardLayouts::Watch {
+    std::unique_ptr<X11Connection> connection;
+    QSocketNotifier notifier{ConnectionNumber(connection->display), QSocketNotifier::Read};
+
+    explicit Watch(std::unique_ptr<X11Connection> opened) : connection(std::move(opened))
+    {
+        Display *display = connection->display;
+        constexpr quint32 events = XkbNewKeyboardNotifyMask | XkbMapNotifyMask;
+        ::XkbSelectEvents(display, XkbUseCoreKbd, events, events);
+        ::XkbSelectEventDetails(display, XkbUseCoreKbd, XkbStateNotify, XkbGroupStateMask, XkbGroupStateMask);
+        ::XFlush(display);
+    }
+};
+
 LinuxKeyboardLayouts::LinuxKeyboardLayouts()
 {
-    if (Display *display = ::XOpenDisplay(nullptr))
-        server_ = std::make_unique<Server>(display);
+    if (auto connection = X11Connection::open()) {
+        watch_ = std::make_unique<Watch>(std::move(connection));
+        QObject::connect(&watch_->notifier, &QSocketNotifier::activated, [this] { readEvents(); });
+    }
+    read();
 }
 
 LinuxKeyboardLayouts::~LinuxKeyboardLayouts() = default;
 
-std::shared_ptr<const KeyboardLayoutData> LinuxKeyboardLayouts::current()
+void LinuxKeyboardLayouts::read()
 {
-    const auto layout = server_ ? server_->layout() : nullptr;
-    return layout ? layout : layoutOfSystem();
+    current_ = layoutOfServer();
+    if (!current_)
+        current_ = layoutOfSystem();
 }
 
-void LinuxKeyboardLayouts::setChangeHandler(std::function<void()> handler)
+/// The server tells of a new keyboard whenever another one is used; most have the same layout.
+void LinuxKeyboardLayouts::readEvents()
 {
-    if (!server_)
-        return;
-    QObject::connect(&server_->notifier, &QSocketNotifier::activated, &server_->notifier, [this, handler] {
-        if (server_->hadChanges())
-            handler();
-    });
+    const X11Connection &connection = *watch_->connection;
+    while (!connection.isLost && ::XPending(connection.display) > 0) {
+        XEvent event;
+        ::XNextEvent(connection.display, &event);
+    }
+    watch_->notifier.setEnabled(!connection.isLost);
+
+    const auto previous = current_;
+    read();
+    const bool isSame = previous && current_ ? *previous == *current_ : previous == current_;
+    if (!isSame && handler_)
+        handler_();
 }
 
 } // namespace Platform

@@ -12,12 +12,18 @@ public:
     LinuxKeyboardLayouts();
     ~LinuxKeyboardLayouts() override;
 
-    std::shared_ptr<const KeyboardLayoutData> current() override;
-    void setChangeHandler(std::function<void()> handler) override;
+    std::shared_ptr<const KeyboardLayoutData> current() override { return current_; }
+    void setChangeHandler(std::function<void()> handler) override { handler_ = std::move(handler); }
 
 private:
-    struct Server;
-    std::unique_ptr<Server> server_; ///< null without one
+    struct Watch;
+
+    void read();
+    void readEvents();
+
+    std::unique_ptr<Watch> watch_; ///< null without a server
+    std::shared_ptr<const KeyboardLayoutData> current_;
+    std::function<void()> handler_;
 };
 
 } // namespace Platform

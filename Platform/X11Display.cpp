@@ -4,13 +4,13 @@
 
 #include <QString>
 
+#include "Platform/X11Connection.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <vector>
 
 #include <X11/XKBlib.h>
-#include <X11/Xatom.h>
-#include <X11/Xlib.h>
 #include <X11/extensions/XTest.h>
 #include <X11/extensions/Xrandr.h>
 
@@ -18,45 +18,15 @@ namespace Platform
 {
 
 struct X11Display::Parts {
-    Display *display;
-    Window root = DefaultRootWindow(display);
-    std::unique_ptr<X11Guard> guard; ///< from the first key or button on
-
-    explicit Parts(Display *opened) : display(opened) {}
-    ~Parts() { ::XCloseDisplay(display); }
+    std::unique_ptr<X11Connection> connection;
+    Display *display = connection->display;
+    std::unique_ptr<X11Guard> guard = nullptr; ///< from the first key or button on
 
     X11Guard &startedGuard()
     {
         if (!guard)
             guard = std::make_unique<X11Guard>();
         return *guard;
-    }
-
-    /// Elements are of type char for texts and long for anything else.
-    template <class Element>
-    std::vector<Element> property(Window window, const char *name, Atom type = XA_CARDINAL) const
-    {
-        Atom foundType = 0;
-        int bits = 0;
-        unsigned long count = 0;
-        unsigned long rest = 0;
-        unsigned char *data = nullptr;
-        const Atom atom = ::XInternAtom(display, name, False);
-        std::vector<Element> elements;
-        if (::XGetWindowProperty(display, window, atom, 0, 0x1000, False, type, &foundType, &bits, &count,
-                                 &rest, &data) == Success &&
-            data) {
-            if (bits == (sizeof(Element) == 1 ? 8 : 32))
-                elements.assign(reinterpret_cast<Element *>(data), reinterpret_cast<Element *>(data) + count);
-            ::XFree(data);
-        }
-        return elements;
-    }
-
-    Window activeWindow() const
-    {
-        const auto windows = property<Window>(root, "_NET_ACTIVE_WINDOW", XA_WINDOW);
-        return windows.empty() ? 0 : windows.front();
     }
 
     std::optional<QRectF> frameOf(Window window) const;
@@ -81,15 +51,9 @@ int serverButton(int button)
 
 std::unique_ptr<X11Display> X11Display::open()
 {
-    Display *display = ::XOpenDisplay(nullptr);
-    if (!display)
-        return nullptr;
-    // Windows go while we ask for them, and the server may end before us: neither is a reason to end the
-    // program.
-    ::XSetErrorHandler([](Display *, XErrorEvent *) { return 0; });
-    ::XSetIOErrorExitHandler(
-        display, [](Display *, void *) {}, nullptr);
-    return std::unique_ptr<X11Display>(new X11Display(std::make_unique<Parts>(display)));
+    auto connection = X11Connection::open();
+    return std::unique_ptr<X11Display>(
+        connection ? new X11Display(std::make_unique<Parts>(std::move(connection))) : nullptr);
 }
 
 X11Display::X11Display(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {}
@@ -142,7 +106,8 @@ std::optional<X11Display::Pointer> X11Display::pointer() const
     int y = 0;
     int unused = 0;
     quint32 mask = 0;
-    if (!::XQueryPointer(parts_->display, parts_->root, &window, &window, &x, &y, &unused, &unused, &mask))
+    if (!::XQueryPointer(parts_->display, parts_->connection->root, &window, &window, &x, &y, &unused,
+                         &unused, &mask))
         return {};
     const auto bit = [mask](quint32 buttonMask, int button) {
         return quint32((mask & buttonMask) != 0) << button;
@@ -153,7 +118,7 @@ std::optional<X11Display::Pointer> X11Display::pointer() const
 QRectF X11Display::firstScreen() const
 {
     int count = 0;
-    XRRMonitorInfo *monitors = ::XRRGetMonitors(parts_->display, parts_->root, True, &count);
+    XRRMonitorInfo *monitors = ::XRRGetMonitors(parts_->display, parts_->connection->root, True, &count);
     if (!monitors)
         return {};
     const XRRMonitorInfo *first =
@@ -185,11 +150,11 @@ std::optional<QRectF> X11Display::Parts::frameOf(Window window) const
     quint32 unused = 0;
     if (!window ||
         !::XGetGeometry(display, window, &unusedWindow, &x, &y, &width, &height, &unused, &unused) ||
-        !::XTranslateCoordinates(display, window, root, 0, 0, &x, &y, &unusedWindow))
+        !::XTranslateCoordinates(display, window, connection->root, 0, 0, &x, &y, &unusedWindow))
         return {};
     QRectF frame(x, y, width, height);
     const auto grow = [&](const char *name, double factor) {
-        const auto edges = property<long>(window, name); // left, right, top, bottom
+        const auto edges = connection->property<long>(window, name); // left, right, top, bottom
         if (edges.size() == 4)
             frame.adjust(-factor * double(edges[0]), -factor * double(edges[2]), factor * double(edges[1]),
                          factor * double(edges[3]));
@@ -199,16 +164,21 @@ std::optional<QRectF> X11Display::Parts::frameOf(Window window) const
     return frame;
 }
 
-std::optional<QRectF> X11Display::focusedWindow() const { return parts_->frameOf(parts_->activeWindow()); }
+std::optional<QRectF> X11Display::focusedWindow() const
+{
+    return parts_->frameOf(parts_->connection->activeWindow());
+}
 
 std::optional<QRectF> X11Display::windowWithTitle(const QString &title) const
 {
     const Atom text = ::XInternAtom(parts_->display, "UTF8_STRING", False);
-    const auto program = parts_->property<long>(parts_->activeWindow(), "_NET_WM_PID");
-    for (const Window window : parts_->property<Window>(parts_->root, "_NET_CLIENT_LIST", XA_WINDOW)) {
-        const auto name = parts_->property<char>(window, "_NET_WM_NAME", text);
+    const auto program =
+        parts_->connection->property<long>(parts_->connection->activeWindow(), "_NET_WM_PID");
+    for (const Window window :
+         parts_->connection->property<Window>(parts_->connection->root, "_NET_CLIENT_LIST", XA_WINDOW)) {
+        const auto name = parts_->connection->property<char>(window, "_NET_WM_NAME", text);
         if (QString::fromUtf8(name.data(), qsizetype(name.size())) == title &&
-            parts_->property<long>(window, "_NET_WM_PID") == program)
+            parts_->connection->property<long>(window, "_NET_WM_PID") == program)
             return parts_->frameOf(window);
     }
     return {};
