@@ -52,8 +52,9 @@ public:
     quint32 index() const { return fields_.index; }
     /// The highest cookie of the elements built so far.
     quint32 maxCookie() const { return fields_.maxCookie; }
-    const QString &manufacturer() const { return fields_.manufacturer; }
-    const QString &product() const { return fields_.product; }
+    /// What to call its maker and it; `fields` has the names that the device itself gives.
+    virtual const QString &manufacturer() const { return fields_.manufacturer; }
+    virtual const QString &product() const { return fields_.product; }
     const QString &serialNumber() const { return fields_.serialNumber; }
     const QString &transport() const { return fields_.transport; }
     const QString &bundleID() const { return fields_.bundleID; }

@@ -46,7 +46,8 @@ public:
     quint32 cookie() const { return fields_.cookie; }
     qint64 max() const { return fields_.logicalMaximum; }
     qint64 min() const { return fields_.logicalMinimum; }
-    const QString &name() const { return fields_.name; }
+    /// What to call it; `fields` has the name that the device or its usage gives.
+    virtual const QString &name() const { return fields_.name; }
     bool relative() const { return fields_.relative; }
     quint32 size() const { return fields_.size; } ///< bits
     Platform::HIDElementType type() const { return fields_.type; }

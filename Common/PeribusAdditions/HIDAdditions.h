@@ -1,0 +1,13 @@
+#pragma once
+
+#include "Peribus/VXHIDDevice.h"
+
+/// What the program knows of devices and elements beyond what the device framework does.
+
+inline constexpr auto CorvaneManufacturer = "Halvex";
+
+/// Whether it is a virtual device of the user's programming. These are told apart by their serial numbers.
+bool isCorvaneVirtualDevice(const HIDDevice &device);
+
+/// The class of the block that stands for such an element; null when there is none.
+QString standardClass(const HIDElement &element);
