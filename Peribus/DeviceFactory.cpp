@@ -1,5 +1,7 @@
 #include "Peribus/Peribus.h"
 
+#include <algorithm>
+
 using namespace Platform;
 
 namespace

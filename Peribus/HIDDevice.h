@@ -2,6 +2,8 @@
 
 #include <QVariant>
 
+#include <optional>
+
 struct HIDDeviceFields {
     quint32 vendorID = 0;
     quint32 productID = 0;

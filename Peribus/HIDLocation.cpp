@@ -1,5 +1,7 @@
 #include "Peribus/HIDLocation.h"
 
+#include <algorithm>
+
 using namespace Platform;
 
 const Class HIDLocation::classObject{"HIDLocation", &Object::classObject};

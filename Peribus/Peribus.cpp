@@ -2,6 +2,8 @@
 
 #include "Platform/Machine.h"
 
+#include <algorithm>
+
 using namespace Platform;
 
 const NotificationName PeribusWillAddDeviceNotification("PeribusWillAddDevice");

@@ -3,6 +3,7 @@
 #include "Platform/HID.h"
 #include "Platform/Values.h"
 
+#include <algorithm>
 #include <optional>
 #include <span>
 #include <variant>

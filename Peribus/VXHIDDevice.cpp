@@ -5,6 +5,8 @@
 #include "Platform/TextFormat.h"
 #include "Platform/Values.h"
 
+#include <algorithm>
+
 using namespace Platform;
 
 namespace
