@@ -112,7 +112,8 @@ void HIDReportStates::addState(const HIDReport &report)
         if (field.cookie && report.type == HIDReportType::Input && field.size < 32) {
             const HIDElementInfo &element = descriptor_.elements[field.cookie - 1];
             if (element.nullState)
-                setBitsAt(state.now, field.offset, field.size, element.logicalMaximum + 1);
+                setBitsAt(state.now, field.offset, field.size,
+                          static_cast<quint32>(element.logicalMaximum) + 1);
         }
 
         places_[field.cookie] = {&state, &field};
