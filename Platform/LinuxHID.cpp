@@ -1,5 +1,6 @@
 #include "Platform/LinuxHID.h"
 
+#include "Platform/Bundle.h"
 #include "Platform/HIDReportDevice.h"
 
 #include <QFile>
@@ -419,14 +420,16 @@ void LinuxHIDSystem::removeDevice(const char *node)
 
 QStringList LinuxHIDSystem::problems() const
 {
+    const QString advice =
+        Bundle::localized("You may not use %1 (%2). To allow it, copy %3 to /etc/udev/rules.d and "
+                          "then run \"udevadm control --reload\" and \"udevadm trigger\", all as "
+                          "the administrator.");
     QStringList result;
     for (const auto &device : devices()) {
         const QByteArray &node = static_cast<const LinuxHIDDevice &>(*device).node();
         if (::access(node, R_OK | W_OK) != 0)
-            result.append(QString("%1 (%2) can't be used, because you may not read and write it. Copy %3 to "
-                                  "/etc/udev/rules.d and run \"udevadm trigger\", both as root.")
-                              .arg(QFile::decodeName(node), device->property("Product").toString(),
-                                   "70-gantrix.rules"));
+            result.append(advice.arg(device->property("Product").toString(), QFile::decodeName(node),
+                                     Bundle::resource("70-gantrix.rules")));
     }
     return result;
 }

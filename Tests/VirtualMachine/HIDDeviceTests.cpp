@@ -1,0 +1,46 @@
+#include "VirtualMachine.h"
+
+#include <gtest/gtest.h>
+
+TEST(HIDDeviceTest, IsFoundReadWrittenAndUnplugged)
+{
+    VirtualMachine machine({"Tests/VirtualMachine/ListDevices"}, "ListDevices");
+    machine.waitForLine(
+        "attached: QEMU USB Keyboard by QEMU, 0627:0001 at 01100000, usage 1/6, 269 elements, open 0");
+    machine.waitForLine("QEMU USB Keyboard: request 0, 18 bytes of type 1");
+    machine.waitForLine("QEMU USB Keyboard: lamp 0");
+    machine.waitForLine(
+        "attached: QEMU USB Mouse by QEMU, 0627:0001 at 01200000, usage 1/2, 10 elements, open 0");
+    machine.waitForLine("attached: QEMU USB Tablet");
+    machine.waitForLine("All devices are listed.");
+
+    machine.control("sendkey b");
+    machine.waitForLine("QEMU USB Keyboard: cookie 14, usage 7/5 is 1");
+    machine.waitForLine("QEMU USB Keyboard: cookie 14, usage 7/5 is 0");
+    machine.control("mouse_set 1");
+    machine.control("mouse_move 5 -3");
+    machine.waitForLine("usage 1/48 is ");
+
+    machine.control("device_del keyboard");
+    machine.waitForLine("removed: QEMU USB Keyboard");
+    machine.control("device_add usb-kbd,port=4");
+    machine.waitForLine("attached: QEMU USB Keyboard by QEMU, 0627:0001 at 01400000");
+}
+
+TEST(HIDDeviceTest, IsReportedAgainWhenTheUserMayUseIt)
+{
+    VirtualMachine machine({"Tests/VirtualMachine/ListDevices"}, R"(
+        udevadm info /dev/hidraw0 | grep TAGS
+        start-stop-daemon --start --chuid nobody --exec /bin/ListDevices | while read -r line; do
+            echo "$line"
+            case $line in All*) chmod 666 /dev/hidraw0; udevadm trigger /dev/hidraw0 ;; esac
+        done)");
+    machine.waitForLine("TAGS=:uaccess:"); // by our rule; without a desktop nobody acts on it here
+    machine.waitForLine(
+        "attached: QEMU USB Keyboard by QEMU, 0627:0001 at 01100000, usage 1/6, 269 elements, open "
+        "e00002c5");
+    machine.waitForLine("problem: You may not use QEMU USB Keyboard (/dev/hidraw0).");
+    machine.waitForLine("removed: QEMU USB Keyboard");
+    machine.waitForLine(
+        "attached: QEMU USB Keyboard by QEMU, 0627:0001 at 01100000, usage 1/6, 269 elements, open 0");
+}

@@ -1,0 +1,87 @@
+#include "Platform/LinuxMachine.h"
+
+#include <QCoreApplication>
+
+#include <cstdio>
+#include <map>
+
+using namespace Platform;
+
+/// Writes a line for every HID device that comes or goes, and for every value that one reports.
+namespace
+{
+
+template <class... Values>
+void say(const char *format, Values... values)
+{
+    std::printf(format, values...);
+    std::fflush(stdout);
+}
+
+class Listener
+{
+public:
+    explicit Listener(HIDInterface &device)
+        : device_(device), name_(text("Product")), queue_(device.makeQueue(500))
+    {
+        say("attached: %s by %s, %04x:%04x at %08x, usage %d/%d, %zu elements, open %x\n", name_.data(),
+            text("Manufacturer").data(), number("VendorID"), number("ProductID"), number("LocationID"),
+            number("PrimaryUsagePage"), number("PrimaryUsage"), device.elements().size(), device.open());
+        for (const HIDElementInfo &element : device.elements())
+            queue_->addElement(element.cookie);
+        queue_->setHandler([this] { sayValues(); });
+        queue_->start();
+        sayAnswers();
+    }
+
+    const QByteArray &name() const { return name_; }
+
+private:
+    QByteArray text(const char *key) const { return device_.property(key).toString().toUtf8(); }
+    int number(const char *key) const { return device_.property(key).toInt(); }
+
+    void sayValues()
+    {
+        for (HIDValue value; queue_->takeNext(value);) {
+            const HIDElementInfo &element = device_.elements()[value.cookie - 1];
+            say("%s: cookie %u, usage %u/%u is %d\n", name_.data(), value.cookie, element.usagePage,
+                element.usage, value.integer);
+        }
+    }
+
+    /// What the device answers to requests: its USB descriptor, and to the light of its first lamp.
+    void sayAnswers()
+    {
+        quint8 descriptor[18] = {};
+        USBRequest request{0x80, 6, 0x0100, 0, descriptor};
+        const ResultCode result = device_.sendUSBRequest(request);
+        say("%s: request %x, %u bytes of type %u\n", name_.data(), result, request.lengthDone, descriptor[1]);
+        for (const HIDElementInfo &element : device_.elements())
+            if (element.type == HIDElementType::Output)
+                return say("%s: lamp %x\n", name_.data(), device_.setValue({element.cookie, 1}));
+    }
+
+    HIDInterface &device_;
+    const QByteArray name_;
+    std::unique_ptr<HIDQueue> queue_;
+};
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    QCoreApplication application(argc, argv);
+    LinuxMachine machine;
+    std::map<std::shared_ptr<HIDInterface>, std::unique_ptr<Listener>> listeners;
+    machine.hid().watch([&](const auto &device) { listeners[device] = std::make_unique<Listener>(*device); },
+                        [&](const auto &device) {
+                            say("removed: %s\n", listeners[device]->name().data());
+                            listeners.erase(device);
+                        });
+    machine.mainLoop().callLater([&] {
+        for (const QString &problem : machine.hid().problems())
+            say("problem: %s\n", qPrintable(problem));
+        say("All devices are listed.\n");
+    });
+    return machine.mainLoop().run();
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QProcess>
+
+/// A PC with Debian's kernel and a USB keyboard, mouse and tablet, which runs programs of the release build.
+class VirtualMachine
+{
+public:
+    /// Boots and runs the shell command. The programs are paths in the release build's folder; the command
+    /// finds them by their names.
+    VirtualMachine(const QStringList &programs, const QString &command);
+    ~VirtualMachine();
+
+    /// Waits for a line that contains the text, from the last line found on, and answers it. The test fails
+    /// when none comes.
+    std::string waitForLine(const QString &text);
+
+    /// Gives QEMU's monitor a command: "sendkey a", "mouse_move 5 -3", "device_del keyboard" and the like.
+    void control(const QByteArray &command);
+
+private:
+    QProcess process_;
+    QByteArray output_;
+};
