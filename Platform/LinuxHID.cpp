@@ -103,21 +103,28 @@ Description describe(udev_device *device)
         return QString::fromUtf8(udev_device_get_property_value(hid, name));
     };
     const QStringList id = hidProperty("HID_ID").split(':'); // bus, vendor and product
-    const QString address = hidProperty("HID_UNIQ");
+    const uint bus = id.value(0).toUInt(nullptr, 16);
+    const uint productID = id.value(2).toUInt(nullptr, 16);
+    const QString serialNumber = hidProperty("HID_UNIQ");
     QVariantMap &properties = result.properties;
-    properties["Transport"] = transportOf(id.value(0).toUInt(nullptr, 16));
+    properties["Transport"] = transportOf(bus);
     properties["VendorID"] = id.value(1).toUInt(nullptr, 16);
-    properties["ProductID"] = id.value(2).toUInt(nullptr, 16);
-    properties["SerialNumber"] = address;
+    properties["ProductID"] = productID;
+    properties["SerialNumber"] = serialNumber;
     properties["Product"] = hidProperty("HID_NAME");
-    if (!usb) {
-        // Wireless devices have no port. The end of their address tells them apart.
-        properties["LocationID"] = QString(address).remove(':').right(6).toUInt(nullptr, 16);
+
+    // What a Bluetooth device has above it is the computer's adapter.
+    if (bus != BUS_USB || !usb) {
+        // Without a port, the end of its address tells a device apart.
+        properties["LocationID"] = QString(serialNumber).remove(':').right(6).toUInt(nullptr, 16);
         return result;
     }
+    properties["LocationID"] = locationOf(usb);
+    if (attribute(usb, "idProduct").toUInt(nullptr, 16) != productID)
+        return result; // a wireless device, whose receiver has other names
+
     result.usbNode = udev_device_get_devnode(usb);
     result.usbInterface = attribute(usbInterface, "bInterfaceNumber").toInt(nullptr, 16);
-    properties["LocationID"] = locationOf(usb);
     properties["VersionNumber"] = attribute(usb, "bcdDevice").toUInt(nullptr, 16);
     const QString manufacturer = attribute(usb, "manufacturer");
     const QString product = attribute(usb, "product");

@@ -49,13 +49,18 @@ private:
         }
     }
 
-    /// What the device answers to requests: its USB descriptor, and to the light of its first lamp.
+    /// What the device answers when it is asked for its USB descriptor and a report, and told to light a
+    /// lamp.
     void sayAnswers()
     {
         quint8 descriptor[18] = {};
         USBRequest request{0x80, 6, 0x0100, 0, descriptor};
         const ResultCode result = device_.sendUSBRequest(request);
         say("%s: request %x, %u bytes of type %u\n", name_.data(), result, request.lengthDone, descriptor[1]);
+        quint8 report[64];
+        size_t length = sizeof report;
+        const ResultCode asked = device_.getReport(HIDReportType::Input, 0, report, length);
+        say("%s: asked for a report %x, %zu bytes\n", name_.data(), asked, length);
         for (const HIDElementInfo &element : device_.elements())
             if (element.type == HIDElementType::Output)
                 return say("%s: lamp %x\n", name_.data(), device_.setValue({element.cookie, 1}));
