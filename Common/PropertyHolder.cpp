@@ -161,9 +161,11 @@ QVariantMap PropertyHolder::dictRepresentation() const
 {
     QVariantMap dictionary;
     forEachSetting(&classOf(), [&](const Setting &setting) {
-        if (!setting.key.isEmpty() && setting.written)
-            if (const QVariant value = setting.field.value(*this); value.isValid())
-                dictionary.insert(setting.key, value);
+        if (setting.key.isEmpty() || !setting.written)
+            return true;
+        const QVariant value = setting.field.value(*this);
+        if (value.isValid() && !(setting.sparse && value == QVariant(value.metaType())))
+            dictionary.insert(setting.key, value);
         return true;
     });
     return dictionary;

@@ -36,6 +36,8 @@ template <class T> T propertyAs(const QVariant &value)
         return doubleValue(value).value_or(0);
     else if constexpr (std::is_same_v<T, QString>)
         return value.toString();
+    else if constexpr (std::is_same_v<T, QByteArray>)
+        return value.toByteArray();
     else if constexpr (std::is_same_v<T, qint32>)
         return intValue(value).value_or(0);
     else if constexpr (std::is_same_v<T, quint32>)
@@ -54,6 +56,8 @@ template <class T> Reading readingOf()
         return Reading::Double;
     else if constexpr (std::is_same_v<T, QString>)
         return Reading::String;
+    else if constexpr (std::is_same_v<T, QByteArray>)
+        return Reading::Data;
     else if constexpr (std::is_same_v<T, qint32>)
         return Reading::Int;
     else if constexpr (std::is_same_v<T, quint32>)
@@ -91,6 +95,8 @@ QVariant readValue(const QVariant &value, Reading reading)
         return converted(identifierValue(value), "vxwElementIdentifierValue");
     case Reading::String:
         return ofKind(value, isString(value), "NSString");
+    case Reading::Data:
+        return ofKind(value, isData(value), "NSData");
     case Reading::Array:
         return ofKind(value, isArray(value), "NSArray");
     case Reading::Dictionary:

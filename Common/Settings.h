@@ -9,7 +9,7 @@
 class PropertyHolder;
 
 /// How a stored value is read. A value without that conversion is refused, and the log tells which it lacks.
-enum class Reading { Bool, Int, Integer, UnsignedInt, UnsignedInteger, UnsignedLongLong, Double, String, Array, Dictionary, Identifier };
+enum class Reading { Bool, Int, Integer, UnsignedInt, UnsignedInteger, UnsignedLongLong, Double, String, Data, Array, Dictionary, Identifier };
 
 /// The value as that conversion gives it; an invalid one, and a line in the log, when it has none.
 QVariant readValue(const QVariant &value, Reading reading);
@@ -46,7 +46,7 @@ private:
         bool (PropertyHolder::*change)(const QVariant &);
     };
     std::variant<bool PropertyHolder::*, qint32 PropertyHolder::*, quint32 PropertyHolder::*, qint64 PropertyHolder::*,
-                 quint64 PropertyHolder::*, double PropertyHolder::*, QString PropertyHolder::*, Operations>
+                 quint64 PropertyHolder::*, double PropertyHolder::*, QString PropertyHolder::*, QByteArray PropertyHolder::*, Operations>
         place_;
 };
 
@@ -73,6 +73,7 @@ struct Setting {
     bool required = false;       ///< an object is not made from a dictionary without it
     bool lenient = false;        ///< a document's value that can't be read leaves the default
     bool written = true;         ///< false for names that only older documents hold
+    bool sparse = false;         ///< written only when it is neither false nor empty
     std::optional<Limit> minimum = {};
     std::optional<Limit> maximum = {};
     double within = 0;           ///< values that differ by less are equal

@@ -15,7 +15,8 @@ public:
     static std::shared_ptr<DeviceType> withDevice(VXHIDDevice &device);
     /// Null, after a line in the log, when the dictionary is none of a device type. The version is that of
     /// dictionaries which have none.
-    static std::shared_ptr<DeviceType> withDictionary(const QVariantMap &dictionary, quint64 minimumVersion);
+    static std::shared_ptr<DeviceType> withDictionary(const QVariantMap &dictionary, quint64 minimumVersion,
+                                                      const HolderClass &kind = classObject);
     bool initWithDictionary(const QVariantMap &dictionary) override;
     QVariantMap dictRepresentation() const override;
     /// As an item of an export file.
@@ -29,7 +30,7 @@ public:
 
     QString userManufacturer;
     QString userProduct;
-    QString title = "<Automatic>";
+    QString title = automaticTitle;
     QString className;        ///< the page class of its driver configurations
     QString coordinatorClass; ///< the class of its device coordinators
     QString preferredSortMethod;
@@ -37,6 +38,7 @@ public:
     bool multipleIndicies = false; ///< several were attached at once, so that their indexes matter
     bool hidden = false;
 
+    static constexpr auto automaticTitle = "<Automatic>";
     static constexpr quint64 currentVersion = 450;
 
     /// The names that the device itself gives.
@@ -55,10 +57,17 @@ public:
     const ElementTypes &standardElementTypeCache() const { return standardElementTypes_; }
     const ElementTypes &nonStandardElementTypeCache() const { return nonStandardElementTypes_; }
 
+    // In the order that the device type prefers.
     using SortedElementTypes = std::vector<std::shared_ptr<ElementType>>;
-    SortedElementTypes standardElementTypes() const;
-    SortedElementTypes nonStandardElementTypes() const;
-    SortedElementTypes allElementTypes() const;
+    SortedElementTypes standardElementTypes() const { return sortedElementTypes({&standardElementTypes_}); }
+    SortedElementTypes nonStandardElementTypes() const
+    {
+        return sortedElementTypes({&nonStandardElementTypes_});
+    }
+    SortedElementTypes allElementTypes() const
+    {
+        return sortedElementTypes({&standardElementTypes_, &nonStandardElementTypes_});
+    }
     bool containsElementType(const ElementType &elementType) const;
 
     // Each of these answers null when there is none.
@@ -80,6 +89,8 @@ private:
     template <ElementTypes DeviceType::*member>
     bool takeElementTypes(const QVariant &value);
     void add(ElementTypes &types, std::shared_ptr<ElementType> type);
+    SortedElementTypes sortedElementTypes(std::initializer_list<const ElementTypes *> sets) const;
+    std::shared_ptr<ElementType> findInSets(bool allowNonStandard, const auto &isWanted) const;
 
     ElementTypes standardElementTypes_;
     ElementTypes nonStandardElementTypes_;

@@ -3,37 +3,45 @@
 #include "Common/PropertyHolder.h"
 #include "Peribus/RecordFields.h"
 
-/// Base of what the program knows of devices and of elements: it answers as the device framework's `Base` does, and
-/// has more settings.
+/// Base of what the program knows of devices and of their controls: it answers as the device framework's
+/// `Base` does, and has more settings.
 template <class Base>
 class DeviceTypeRecord : public PropertyHolder, public Base
 {
 public:
-    /// Equal settings, in an object of this one's class.
+    /// Whether the other is of this one's class and has the same settings.
     virtual bool isEqual(const DeviceTypeRecord &other) const
     {
-        return this == &other || (other.isKindOf(classOf()) && ownProperties() == other.ownProperties());
+        return this == &other || (other.isKindOf(classOf()) && properties() == other.properties());
     }
 
 protected:
-    QVariantMap ownProperties() const
+    QVariantMap properties() const
     {
         QVariantMap properties;
         addPropertiesToDictionary(properties);
         return properties;
     }
 
+    /// Another of this one's class, with the same settings.
     template <class Record>
     std::shared_ptr<Record> copyAs() const
     {
         const auto copy = std::static_pointer_cast<Record>(classOf().make());
-        copy->setProperties(ownProperties());
+        copy->setProperties(properties());
         return copy;
     }
 
-    /// Where a setting lives that is a member of the framework's fields.
+    /// For merging: what the other record doesn't say stays.
+    static void takeUnlessEmpty(QString &text, const QString &newText)
+    {
+        if (!newText.isEmpty())
+            text = newText;
+    }
+
+    /// For a setting that is one of the framework's fields.
     template <auto member>
-    static Field shared()
+    static Field framework()
     {
         return {&DeviceTypeRecord::template value<member>, &DeviceTypeRecord::template take<member>};
     }
@@ -42,7 +50,11 @@ private:
     template <auto member>
     QVariant value() const
     {
-        return storedValue(this->fields_.*member);
+        const auto &field = this->fields_.*member;
+        if constexpr (std::is_enum_v<std::remove_cvref_t<decltype(field)>>)
+            return quint32(field);
+        else
+            return field;
     }
     template <auto member>
     bool take(const QVariant &value)

@@ -44,10 +44,10 @@ public:
     /// To be called when a device was attached, or has changed.
     virtual void updateDeviceType(VXHIDDevice &device);
     /// Takes the place of the one of its version.
-    virtual void useDeviceType(const std::shared_ptr<DeviceType> &type);
+    virtual void useDeviceType(std::shared_ptr<DeviceType> type);
     /// Takes the place of all of its kind.
     void addDeviceType(const std::shared_ptr<DeviceType> &type);
-    void removeDeviceType(const DeviceType &type);
+    void removeDeviceType(std::shared_ptr<DeviceType> type);
 
     /// Whether the user is offered the device's settings.
     virtual bool canEditDeviceType(const DeviceType &type) const;
@@ -59,20 +59,20 @@ public:
     /// Answers whether they differ from those that there are.
     bool changeDeviceTypesTo(const DeviceTypeSet &types);
     /// Undoable.
-    virtual void doDeleteDeviceType(const DeviceType &type, bool all);
-    /// Drops those of virtual devices that are gone.
-    virtual void purgeUnneededTypes();
+    virtual void doDeleteDeviceType(std::shared_ptr<DeviceType> type, bool all);
 
     QVariantMap dictRepresentation() const override;
     QString description() const override;
 
 protected:
+    static QVariantMap dictRepresentationOf(const DeviceTypeSet &types);
+
     DeviceTypeSet deviceTypes_;
 
 private:
     static const Setting settings[];
-    QVariant deviceTypesProperty() const;
-    bool changeDeviceTypesProperty(const QVariant &types);
+    QVariant storedDeviceTypes() const { return QVariant::fromValue(deviceTypes_); }
+    bool takeDeviceTypes(const QVariant &types);
 };
 
 /// From the device type that came into use, or from nobody when several changed.

@@ -22,15 +22,14 @@ public:
     std::shared_ptr<DeviceType> masterDeviceTypeForDevice(const HIDDevice &device) const;
 
     void updateDeviceType(VXHIDDevice &device) override;
-    void useDeviceType(const std::shared_ptr<DeviceType> &type) override;
+    void useDeviceType(std::shared_ptr<DeviceType> type) override;
     bool canEditDeviceType(const DeviceType &type) const override;
     /// Explicitly means that the user asked for the types themselves, not for programming that came with
     /// them.
     void importDeviceTypes(const DeviceTypeVersions &types, bool explicitly);
-    void doDeleteDeviceType(const DeviceType &type, bool all) override;
+    void doDeleteDeviceType(std::shared_ptr<DeviceType> type, bool all) override;
     /// For a virtual device that got another serial number.
-    void duplicateVirtualMasterDeviceType(const QString &oldSerialNumber, const QString &newSerialNumber);
-    void purgeUnneededTypes() override;
+    void duplicateVirtualMasterDeviceTypeWithSerialNumber(const QString &oldNumber, const QString &newNumber);
 
     /// To be called after a change of a device type or its controls.
     void invalidate() { needsToBeWritten_ = true; }
@@ -44,7 +43,9 @@ public:
     QString description() const override;
 
 private:
-    friend class KnownDevicesControllerTest;
+    void settingChanged(const Setting &) override { invalidate(); }
+    bool buildDeviceTypesWithDictionary(const QVariantMap &dictionary);
+    void refreshFromFactoryDeviceTypes();
 
     DeviceTypeSet masterDeviceTypes_;
     DeviceTypeSet factoryDeviceTypes_;

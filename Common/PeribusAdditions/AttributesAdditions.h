@@ -2,22 +2,22 @@
 
 #include "Peribus/HIDAttributes.h"
 
-/// Records of devices and elements made from what older documents hold and from element types.
+/// Records of devices and elements made from element types and from what older documents hold.
 
 class ElementType;
 
-/// From the descriptors that older documents hold in place of records. Null, after a line in the log, when
-/// that is none.
-std::shared_ptr<HIDDeviceAttributes> deviceAttributesWithDescriptor(const QVariantMap &descriptor);
-std::shared_ptr<HIDElementAttributes> elementAttributesWithDescriptor(const QVariantMap &descriptor);
-/// The dictionaries of these records; empty when the descriptor is none.
-QVariantMap deviceAttributesDictionaryWithDescriptor(const QVariantMap &descriptor);
-QVariantMap elementAttributesDictionaryWithDescriptor(const QVariantMap &descriptor);
-
-/// The dictionary that the record of a device's control has, for the pasteboard and for new blocks.
-QVariantMap attributesDictionaryWithElementType(const ElementType &elementType,
-                                                const HIDDeviceAttributes &device);
+std::shared_ptr<HIDElementAttributes>
+elementAttributesWithElementType(const ElementType &elementType, std::shared_ptr<HIDDeviceAttributes> device);
 
 /// The record with all that the element type says of the element. Without an element type its cookie is 0.
 std::shared_ptr<HIDElementAttributes> attributesByApplyingElementType(const HIDElementAttributes &attributes,
                                                                       const ElementType *elementType);
+
+/// The dictionaries of records, from the descriptors that older documents have in their place. Empty, after a
+/// line in the log, when the descriptor is none.
+QVariantMap deviceAttributesDictionaryWithDescriptor(const QVariantMap &descriptor);
+QVariantMap elementAttributesDictionaryWithDescriptor(const QVariantMap &descriptor);
+
+/// From the oldest documents, where blocks have the keys of the device and of the element among their own.
+/// Null when these don't name a device.
+std::shared_ptr<HIDElementAttributes> elementAttributesWithBlockDictionary(const QVariantMap &block);

@@ -46,11 +46,12 @@ public:
     static constexpr qint64 sameIndex = std::numeric_limits<qint64>::max();
     /// What is null or `sameIndex` stays as it is in the current identity, which may itself be null. Null
     /// when that leaves no device.
-    static std::shared_ptr<HIDElementIdentity>
-    byChanging(const HIDElementIdentity *current, const std::shared_ptr<HIDDeviceAttributes> &device,
-               qint64 deviceIndex, const std::shared_ptr<HIDElementAttributes> &element);
+    static std::shared_ptr<HIDElementIdentity> byChanging(const HIDElementIdentity *current,
+                                                          std::shared_ptr<HIDDeviceAttributes> device,
+                                                          qint64 deviceIndex,
+                                                          std::shared_ptr<HIDElementAttributes> element);
     static std::shared_ptr<HIDElementIdentity> withElementType(const ElementType &elementType,
-                                                               const HIDDeviceAttributes &device);
+                                                               std::shared_ptr<HIDDeviceAttributes> device);
 
 private:
     std::shared_ptr<HIDElementAttributes> elementAttributes_;
