@@ -17,8 +17,8 @@ enum class ActivationPolicy { Regular, Accessory, Prohibited };
 struct RunningApplication {
     qint64 processId = 0;
     qint64 parentProcessId = 0;
-    QString executable; ///< the path of its program
-    QString name;       ///< as users know it
+    QString executable = {}; ///< the path of its program
+    QString name = {};       ///< as users know it
     ActivationPolicy activationPolicy = ActivationPolicy::Regular;
 
     /// What the desktop knows of it; empty for a program that is not an application. The bundle is an

@@ -1,6 +1,5 @@
 #include "Platform/LinuxApplications.h"
 
-#include "Platform/LinuxProcesses.h"
 #include "Platform/Machine.h"
 
 #include <QFileInfo>
@@ -69,8 +68,7 @@ std::shared_ptr<void> LinuxApplications::lookForHidden()
 void LinuxApplications::readWindows()
 {
     const auto isKnown = [this](const X11Windows::Window &window) {
-        const auto run = runs_.find(window.processId);
-        return run != runs_.end() && run->second.application->activationPolicy == ActivationPolicy::Regular;
+        return shown_.contains(window.processId);
     };
     if (std::ranges::all_of(windows_.all(), isKnown))
         readFront();
@@ -80,25 +78,32 @@ void LinuxApplications::readWindows()
 
 void LinuxApplications::readProcesses()
 {
-    std::vector<LinuxProcess> processes = Platform::readProcesses();
     for (const auto &[processId, windowClass] : windows_.all()) {
-        const auto process = std::ranges::lower_bound(processes, processId, {}, &LinuxProcess::processId);
-        if (process == processes.end() || process->processId != processId || process->hasWindows)
-            continue;
-        process->hasWindows = true;
-        process->windowClass = windowClass;
+        if (!shown_.contains(processId))
+            shown_[processId] = {windowClass, watchEnd(processId), nullptr};
     }
+    std::vector<LinuxProcess> processes = Platform::readProcesses();
+    std::erase_if(shown_, [&](const auto &shown) {
+        return !std::ranges::binary_search(processes, shown.first, {}, &LinuxProcess::processId);
+    });
     for (LinuxProcess &process : processes) {
-        if (const Run *run = knownRun(process))
-            process.hasWindows |= run->application->activationPolicy == ActivationPolicy::Regular;
+        const auto shown = shown_.find(process.processId);
+        process.hasWindows = shown != shown_.end();
+        process.windowClass = process.hasWindows ? shown->second.windowClass : QString();
     }
 
+    std::map<LinuxProgram, Application> programs;
     Applications applications;
-    for (const LinuxProcess &process : applicationsAmong(std::move(processes)))
-        applications.push_back(applicationOf(process));
-    std::erase_if(runs_, [&](const auto &run) {
-        return std::ranges::count(applications, run.second.application) == 0;
-    });
+    for (const auto &[program, process] : applicationsAmong(processes)) {
+        const auto known = programs_.find(program);
+        applications.push_back(known == programs_.end() ? makeApplication(process) : known->second);
+        programs.emplace(program, applications.back());
+    }
+    programs_ = std::move(programs);
+    for (const LinuxProcess &process : processes) {
+        if (process.hasWindows)
+            shown_[process.processId].application = programs_[programOf(process)];
+    }
     if (applications != all())
         setAll(std::move(applications));
     readFront();
@@ -106,56 +111,40 @@ void LinuxApplications::readProcesses()
 
 void LinuxApplications::readFront()
 {
-    if (const Application active = withProcessId(windows_.activeProcess()); active != front())
-        setFront(active);
+    const auto active = shown_.find(windows_.activeProcess());
+    const Application application = active == shown_.end() ? nullptr : active->second.application;
+    if (application != front())
+        setFront(application);
 }
 
-/// A process can go on as another program, and its number is used again when it has ended.
-LinuxApplications::Run *LinuxApplications::knownRun(const LinuxProcess &process)
+Application LinuxApplications::makeApplication(const LinuxProcess &process)
 {
-    const auto run = runs_.find(process.processId);
-    const bool isKnown = run != runs_.end() && run->second.startTime == process.startTime &&
-                         run->second.application->executable == process.executable;
-    return isKnown ? &run->second : nullptr;
-}
-
-Application LinuxApplications::applicationOf(const LinuxProcess &process)
-{
-    const auto policy = process.hasWindows ? ActivationPolicy::Regular : ActivationPolicy::Prohibited;
-    Run *run = knownRun(process);
-    if (run && run->application->activationPolicy == policy)
-        return run->application;
-    if (!run) {
-        const auto application = std::make_shared<RunningApplication>();
-        run = &(runs_[process.processId] = Run{process.startTime, application, nullptr});
-    }
-    RunningApplication &application = *run->application;
-    application.processId = process.processId;
-    application.parentProcessId = process.parentProcessId;
-    application.executable = process.executable;
-    application.name = QFileInfo(process.executable).fileName();
-    application.activationPolicy = policy;
+    RunningApplication application{.processId = process.processId,
+                                   .parentProcessId = process.parentProcessId,
+                                   .executable = process.executable,
+                                   .name = QFileInfo(process.executable).fileName(),
+                                   .activationPolicy = process.hasWindows ? ActivationPolicy::Regular
+                                                                          : ActivationPolicy::Prohibited};
     if (const DesktopEntry *entry = entries_.entryFor(process.executable, process.windowClass)) {
         application.name = entry->localizedName;
         application.bundle = entry->path;
         application.bundleIdentifier = entry->identifier;
         application.bundleName = entry->name;
     }
-    if (process.hasWindows)
-        watchEnd(*run);
-    return run->application;
+    return std::make_shared<const RunningApplication>(std::move(application));
 }
 
-void LinuxApplications::watchEnd(Run &run)
+std::unique_ptr<QSocketNotifier> LinuxApplications::watchEnd(qint64 processId)
 {
-    const int file = int(::syscall(SYS_pidfd_open, run.application->processId, 0));
+    const int file = int(::syscall(SYS_pidfd_open, processId, 0));
     if (file < 0)
-        return;
-    run.end = std::make_unique<ProcessEnd>(file);
-    QObject::connect(run.end.get(), &QSocketNotifier::activated, [this, end = run.end.get()] {
-        end->setEnabled(false);
+        return nullptr;
+    auto end = std::make_unique<ProcessEnd>(file);
+    QObject::connect(end.get(), &QSocketNotifier::activated, [this, notifier = end.get()] {
+        notifier->setEnabled(false);
         Machine::current().mainLoop().callLater([this] { readProcesses(); });
     });
+    return end;
 }
 
 } // namespace Platform

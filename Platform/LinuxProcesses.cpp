@@ -4,15 +4,12 @@
 #include <QStandardPaths>
 
 #include <algorithm>
-#include <unordered_set>
 
 namespace Platform
 {
 
 namespace
 {
-
-QStringView fileName(const QString &path) { return QStringView(path).mid(path.lastIndexOf('/') + 1); }
 
 QByteArray contents(const QString &path, qint64 sizeAtMost = 4096)
 {
@@ -61,11 +58,9 @@ std::vector<LinuxProcess> readProcesses(const QString &folder)
         const QByteArray status = contents(path + "/stat");
         const QList<QByteArray> fields = status.mid(status.lastIndexOf(')') + 2).split(' ');
         constexpr int parentField = 1;
-        constexpr int startTimeField = 19;
-        if (process.executable.isEmpty() || fields.size() <= startTimeField)
+        if (process.executable.isEmpty() || fields.size() <= parentField)
             continue;
         process.parentProcessId = fields[parentField].toLongLong();
-        process.startTime = fields[startTimeField].toLongLong();
         process.executable.remove(" (deleted)"); // an update replaced it
         if (const QString script = scriptOf(process.executable, contents(path + "/cmdline"));
             !script.isEmpty())
@@ -76,31 +71,23 @@ std::vector<LinuxProcess> readProcesses(const QString &folder)
     return processes;
 }
 
-std::vector<LinuxProcess> applicationsAmong(std::vector<LinuxProcess> processes)
+LinuxProgram programOf(const LinuxProcess &process)
 {
-    /// Null too when the parent has ended and a younger process has its number.
-    const auto parentOf = [&](const LinuxProcess *process) -> const LinuxProcess * {
-        const auto parent =
-            std::ranges::lower_bound(processes, process->parentProcessId, {}, &LinuxProcess::processId);
-        const bool isParent = parent != processes.end() && parent->processId == process->parentProcessId &&
-                              parent->startTime <= process->startTime;
-        return isParent && &*parent != process ? &*parent : nullptr;
-    };
+    return {process.executable.section('/', -1).toLower(), process.hasWindows, process.windowClass};
+}
 
-    std::unordered_set<qint64> parts;
-    for (const LinuxProcess &process : processes) {
-        for (const LinuxProcess *parent = parentOf(&process); parent; parent = parentOf(parent)) {
-            if (fileName(parent->executable).compare(fileName(process.executable), Qt::CaseInsensitive) != 0)
-                continue;
-            if (!process.hasWindows)
-                parts.insert(process.processId);
-            else if (!parent->hasWindows)
-                parts.insert(parent->processId);
-        }
-    }
-    std::erase_if(processes, [&](const LinuxProcess &process) { return parts.contains(process.processId); });
-    std::ranges::stable_partition(processes, &LinuxProcess::hasWindows);
-    return processes;
+std::map<LinuxProgram, LinuxProcess> applicationsAmong(const std::vector<LinuxProcess> &processes)
+{
+    std::map<LinuxProgram, LinuxProcess> applications;
+    for (const LinuxProcess &process : processes)
+        applications.try_emplace(programOf(process), process);
+    std::erase_if(applications, [&](const auto &application) {
+        const LinuxProgram &program = application.first;
+        const auto withWindows = applications.lower_bound({program.name, true, {}});
+        return !program.hasWindows && withWindows != applications.end() &&
+               withWindows->first.name == program.name;
+    });
+    return applications;
 }
 
 } // namespace Platform

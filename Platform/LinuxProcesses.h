@@ -2,27 +2,41 @@
 
 #include <QString>
 
+#include <map>
+#include <tuple>
 #include <vector>
 
-/// What the system tells of processes, and which of them users take for applications.
+/// What the system tells of processes, and what users take for applications.
 namespace Platform
 {
 
 struct LinuxProcess {
     qint64 processId = 0;
     qint64 parentProcessId = 0;
-    qint64 startTime = 0; ///< tells two processes apart that had the same number
-    QString executable;   ///< of a script its own file, not the interpreter's
-
-    QString windowClass = {}; ///< what its first window says that it belongs to
+    QString executable; ///< of a script its own file, not the interpreter's
     bool hasWindows = false;
+    QString windowClass = {}; ///< the application that its windows say to belong to
 };
 
 /// The processes whose program we may know, which are those of our user, in the order of their numbers.
 std::vector<LinuxProcess> readProcesses(const QString &folder = "/proc");
 
-/// Programs run helpers and are started by scripts of their own name. Processes of one name along one line of
-/// descent are one application: those with windows count, or else the topmost. Those with windows come first.
-std::vector<LinuxProcess> applicationsAmong(std::vector<LinuxProcess> processes);
+/// What makes processes one application.
+struct LinuxProgram {
+    QString name;
+    bool hasWindows;
+    QString windowClass; ///< tells the programs of an interpreter apart
+
+    bool operator<(const LinuxProgram &other) const
+    {
+        return std::tie(name, hasWindows, windowClass) <
+               std::tie(other.name, other.hasWindows, other.windowClass);
+    }
+};
+LinuxProgram programOf(const LinuxProcess &process);
+
+/// The applications, each with its first process. Programs run helpers of their own name, are started by
+/// scripts of that name, and many run anew for each window: to users all that is one application.
+std::map<LinuxProgram, LinuxProcess> applicationsAmong(const std::vector<LinuxProcess> &processes);
 
 } // namespace Platform

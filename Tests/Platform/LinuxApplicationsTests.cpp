@@ -16,6 +16,8 @@
 
 #include "Platform/X11Connection.h"
 
+#include <X11/Xutil.h>
+
 using namespace Platform;
 using testing::ElementsAre;
 
@@ -42,7 +44,7 @@ TEST(LinuxProcesses, AreReadWithTheScriptsThatInterpretersRun)
     const auto add = [&](const QString &number, const QByteArray &name, const QString &program,
                          const QByteArray &arguments) {
         files.write(number + "/stat",
-                    number.toUtf8() + " (" + name + ") S 7 1 1 0 -1 0 0 0 0 0 0 0 0 0 20 0 1 0 4711 0 0");
+                    number.toUtf8() + " (" + name + ") S 7 1 1 0 -1 0 0 0 0 0 0 0 0 0 20 0 1 0 0 0 0");
         files.write(number + "/cmdline", arguments);
         QFile::link(program, files.path(number + "/exe"));
     };
@@ -60,37 +62,31 @@ TEST(LinuxProcesses, AreReadWithTheScriptsThatInterpretersRun)
 
     QStringList found;
     for (const LinuxProcess &process : readProcesses(files.folder.path()))
-        found << QString("%1 %2 %3 %4")
+        found << QString("%1 %2 %3")
                      .arg(process.processId)
                      .arg(process.parentProcessId)
-                     .arg(process.startTime)
                      .arg(process.executable);
-    EXPECT_THAT(found, ElementsAre("3 7 4711 " + files.path("tool"), "4 7 4711 " + shell,
-                                   "5 7 4711 /opt/updated", "20 7 4711 /opt/a) R 9 (b"));
+    EXPECT_THAT(found, ElementsAre("3 7 " + files.path("tool"), "4 7 " + shell, "5 7 /opt/updated",
+                                   "20 7 /opt/a) R 9 (b"));
 }
 
-TEST(LinuxProcesses, OfOneNameAndDescentAreOneApplication)
+TEST(LinuxProcesses, OfOneProgramAreOneApplication)
 {
     const struct {
         const char *what;
         std::vector<LinuxProcess> processes;
         std::vector<qint64> applications;
     } cases[] = {
-        {"helpers of a browser",
-         {{2, 1, 0, "/b/browser"}, {3, 2, 0, "/b/zygote"}, {4, 3, 0, "/b/browser"}},
-         {2, 3}},
-        {"a script that starts the program",
-         {{2, 1, 0, "/bin/Player"}, {3, 2, 0, "/opt/player", "", true}},
-         {3}},
-        {"windows of both",
-         {{2, 1, 0, "/b/term", "", true}, {3, 2, 0, "/b/sh"}, {4, 3, 0, "/b/term", "", true}},
-         {2, 4, 3}},
-        {"two runs", {{2, 1, 0, "/b/game"}, {3, 1, 0, "/b/game"}}, {2, 3}},
-        {"a number that was used again", {{2, 3, 5, "/b/one"}, {3, 2, 7, "/b/one"}}, {2}},
+        {"helpers of a browser", {{2, 1, "/b/browser"}, {3, 2, "/b/zygote"}, {4, 3, "/b/browser"}}, {2, 3}},
+        {"a script that starts the program", {{2, 1, "/bin/Player"}, {3, 2, "/opt/player", true}}, {3}},
+        {"a run for each window",
+         {{2, 1, "/b/term", true, "T"}, {3, 2, "/b/sh"}, {4, 3, "/b/term", true, "T"}},
+         {3, 2}},
+        {"programs of an interpreter", {{2, 1, "/b/java", true, "A"}, {3, 1, "/b/java", true, "B"}}, {2, 3}},
     };
     for (const auto &each : cases) {
         std::vector<qint64> applications;
-        for (const LinuxProcess &process : applicationsAmong(each.processes))
+        for (const auto &[program, process] : applicationsAmong(each.processes))
             applications.push_back(process.processId);
         EXPECT_EQ(applications, each.applications) << each.what;
     }
@@ -129,7 +125,7 @@ struct Client {
     Window window = 0;
     pid_t process;
 
-    Client()
+    explicit Client(char *windowClass)
     {
         int ends[2];
         EXPECT_EQ(::pipe(ends), 0);
@@ -137,6 +133,8 @@ struct Client {
         if (process == 0) {
             const auto connection = X11Connection::open();
             window = ::XCreateSimpleWindow(connection->display, connection->root, 0, 0, 10, 10, 0, 0, 0);
+            XClassHint hint{windowClass, windowClass};
+            ::XSetClassHint(connection->display, window, &hint);
             ::XSync(connection->display, False);
             [[maybe_unused]] const auto written = ::write(ends[1], &window, sizeof(window));
             ::pause();
@@ -169,13 +167,20 @@ TEST(LinuxApplications, FollowWindowsAndTheirPrograms)
                           reinterpret_cast<const unsigned char *>(windows.data()), int(windows.size()));
         ::XFlush(manager->display);
     };
-    Client one;
-    Client other;
+    char oneClass[] = "One";
+    char otherClass[] = "Other";
+    Client one(oneClass);
+    Client again(oneClass);
+    Client other(otherClass);
 
     int argumentCount = 1;
     char name[] = "test";
     char *arguments[] = {name, nullptr};
     const QCoreApplication program(argumentCount, arguments);
+    const Files files;
+    files.write("applications/one.desktop", "[Desktop Entry]\nType=Application\nName=First\nExec=one\n");
+    files.write("applications/other.desktop", "[Desktop Entry]\nType=Application\nName=Second\nExec=other\n");
+    qputenv("XDG_DATA_HOME", files.folder.path().toUtf8());
     LinuxMachine machine;
     RunningApplications &applications = machine.applications();
     const auto becomesTrue = [](const auto &condition) {
@@ -183,26 +188,34 @@ TEST(LinuxApplications, FollowWindowsAndTheirPrograms)
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 100);
         return condition();
     };
-    const auto isInFront = [&](const Client &client) {
-        return applications.front() && applications.front()->processId == client.process;
+    const auto comesToFront = [&](const char *expected) {
+        return becomesTrue(
+            [&] { return applications.front() ? applications.front()->name == expected : !*expected; });
+    };
+    const auto isRunning = [&](const Application &application) {
+        return std::ranges::count(applications.all(), application) > 0;
     };
     EXPECT_FALSE(applications.front());
-    EXPECT_FALSE(applications.withProcessId(one.process)) << "a helper of this test, as far as one can see";
 
-    tell("_NET_CLIENT_LIST", {one.window, other.window});
+    tell("_NET_CLIENT_LIST", {one.window, again.window, other.window});
     tell("_NET_ACTIVE_WINDOW", {one.window});
-    ASSERT_TRUE(becomesTrue([&] { return isInFront(one); }));
-    EXPECT_EQ(applications.front()->activationPolicy, ActivationPolicy::Regular);
-    EXPECT_EQ(applications.front()->executable, QFile::symLinkTarget("/proc/self/exe"));
+    ASSERT_TRUE(comesToFront("First"));
+    const Application first = applications.front();
+    EXPECT_EQ(first->executable, QFile::symLinkTarget("/proc/self/exe"));
+    EXPECT_EQ(first->activationPolicy, ActivationPolicy::Regular);
     tell("_NET_ACTIVE_WINDOW", {other.window});
-    EXPECT_TRUE(becomesTrue([&] { return isInFront(other); }));
+    EXPECT_TRUE(comesToFront("Second"));
+    tell("_NET_ACTIVE_WINDOW", {again.window});
+    EXPECT_TRUE(comesToFront("First"));
+    EXPECT_EQ(applications.front(), first) << "two processes, one application";
 
+    one.end();
     tell("_NET_CLIENT_LIST", {other.window});
     tell("_NET_ACTIVE_WINDOW", {0});
-    EXPECT_TRUE(becomesTrue([&] { return !applications.front(); }));
-    EXPECT_TRUE(applications.withProcessId(one.process)) << "it goes on without its window";
-    one.end();
-    EXPECT_TRUE(becomesTrue([&] { return !applications.withProcessId(one.process); }));
+    EXPECT_TRUE(comesToFront(""));
+    EXPECT_TRUE(isRunning(first)) << "it goes on without a window";
+    again.end();
+    EXPECT_TRUE(becomesTrue([&] { return !isRunning(first); }));
 }
 
 } // namespace
