@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QString>
+
+/// Which application a program's file belongs to. An application is a folder "Name.app" whose program lies in
+/// its "Contents/MacOS", the desktop file that tells the desktop of it, or a program by itself. Documents
+/// name applications of other machines too, so a file that is not there is none the worse.
+
+/// How an application is recognised, by the numbers that documents hold.
+enum class ApplicationStyle : qint64 { Unknown, Executable, Application, Folder, Java, Wineskin };
+
+ApplicationStyle defaultStyleForURL(const QString &path);
+
+/// The application that the program belongs to, with symbolic links resolved.
+QString effectiveURLForExecutableURL(const QString &executable);
+/// Applications match by their names, wherever they are installed.
+bool executableURLMatchesTargetURL(const QString &executable, const QString &target);
+
+bool isSameFileName(const QString &path, const QString &other);
+
+/// The Java runtime, which runs programs of others.
+bool isJavaExecutableURL(const QString &path);
+/// A Windows program inside an application that was wrapped around it.
+bool isWineskinExecutableURL(const QString &path);
+/// The innermost folder "Name.app" around the file, or the path itself.
+QString vxw_enclosingAppBundleURL(const QString &path);
+
+/// The name that users know, as far as the file tells it.
+QString applicationNameForURL(const QString &path);
