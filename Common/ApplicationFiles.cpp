@@ -51,7 +51,9 @@ ApplicationStyle defaultStyleForURL(const QString &path)
 
 QString effectiveURLForExecutableURL(const QString &executable)
 {
-    return applicationOf(withoutLinks(executable));
+    // Desktop files are often links whose targets move with every update.
+    return hasSuffix(executable, "desktop") ? QDir::cleanPath(executable)
+                                            : applicationOf(withoutLinks(executable));
 }
 
 bool executableURLMatchesTargetURL(const QString &executable, const QString &target)

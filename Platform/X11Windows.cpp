@@ -104,8 +104,10 @@ std::vector<X11Windows::Window> X11Windows::all()
         parts_->connection->property<::Window>(parts_->connection->root, "_NET_CLIENT_LIST", XA_WINDOW);
     std::erase_if(parts_->known,
                   [&](const auto &entry) { return std::ranges::count(numbers, entry.first) == 0; });
-    for (const ::Window number : numbers)
-        windows.push_back(parts_->window(number));
+    for (const ::Window number : numbers) {
+        if (const Window &window = parts_->window(number); window.processId > 0)
+            windows.push_back(window);
+    }
     parts_->readEventsLater();
     return windows;
 }

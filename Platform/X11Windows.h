@@ -16,15 +16,15 @@ class X11Windows
 {
 public:
     struct Window {
-        qint64 processId = 0; ///< 0 for a program on another machine
-        QString windowClass;  ///< the application that it says to belong to
+        qint64 processId = 0;
+        QString windowClass; ///< the application that it says to belong to
     };
 
     /// Calls the function on the main loop when the windows may have changed.
     explicit X11Windows(std::function<void()> changed);
     ~X11Windows();
 
-    /// None without a server.
+    /// None without a server, and none of programs on other machines.
     std::vector<Window> all();
     /// 0 when no window has the keyboard.
     qint64 activeProcess();
