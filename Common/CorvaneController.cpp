@@ -1,0 +1,104 @@
+#include "Common/CorvaneController.h"
+
+#include "Common/CorvanePrefs.h"
+#include "Common/DriverInterface/MasterDriverInterface.h"
+#include "Common/Elements/RootGroup.h"
+#include "Platform/Folders.h"
+#include "Platform/Log.h"
+#include "Platform/Machine.h"
+
+#include <QFileInfo>
+
+#include <cstdlib>
+
+using namespace Platform;
+
+namespace
+{
+
+const NotificationName PrefsControllerPrefsChanged{"PrefsControllerPrefsChanged"};
+
+/// 1970-06-21 12:15 UTC, from which identifiers count too.
+constexpr double secondsFromEpochTo2001 = secondsFrom1970To2001 - 14'818'500;
+
+void startVirtualNubsIfEnabled()
+{
+    if (CorvanePrefs::sharedPrefs().masterEnable)
+        MasterDriverInterface::sharedInterface().startVirtualNubs();
+}
+
+} // namespace
+
+CorvaneController &CorvaneController::sharedInstance()
+{
+    static CorvaneController controller;
+    return controller;
+}
+
+QString CorvaneController::applicationSupportFolder() { return Folders::userLibrary() + "/Application Support/Gantrix"; }
+
+CorvaneController::CorvaneController()
+{
+    srandom(unsigned(qint64(now() + secondsFromEpochTo2001)));
+    for (const QString &folder :
+         {Folders::userLibrary(), Folders::userLibrary() + "/Application Support", applicationSupportFolder()})
+        if (!Folders::makePrivateFolder(folder))
+            logLine(formatted("Failed to create '%@'", folder));
+
+    observations_.observe(PrefsControllerPrefsChanged, [](const Notification &) { startVirtualNubsIfEnabled(); });
+    observations_.observe(MasterDriverInterfaceConnectedNotification, [this](const Notification &) {
+        if (running_)
+            startVirtualNubsIfEnabled();
+    });
+}
+
+void CorvaneController::buildTree()
+{
+    const auto root = RootGroup::defaultRootGroup();
+    root->rebuild();
+    root->updateChildrenActiveState();
+    running_ = true;
+}
+
+void CorvaneController::start()
+{
+    MasterDriverInterface::sharedInterface().startVirtualNubs();
+    buildTree();
+}
+
+void CorvaneController::stop()
+{
+    if (!running_)
+        return;
+    MasterDriverInterface::sharedInterface().stopVirtualNubs();
+    MasterDriverInterface::sharedInterface().close();
+    running_ = false;
+}
+
+void CorvaneController::flush()
+{
+    RootGroup::defaultRootGroup()->tearDown();
+    MasterDriverInterface::sharedInterface().close();
+    running_ = false;
+}
+
+void CorvaneController::rebuild()
+{
+    MasterDriverInterface::sharedInterface().startVirtualNubs();
+    buildTree();
+}
+
+void CorvaneController::suspend()
+{
+    RootGroup::defaultRootGroup()->suspend();
+    MasterDriverInterface::sharedInterface().stopVirtualNubs();
+    MasterDriverInterface::sharedInterface().close();
+}
+
+void CorvaneController::resume()
+{
+    MasterDriverInterface::sharedInterface().startVirtualNubs();
+    const auto root = RootGroup::defaultRootGroup();
+    root->resume();
+    root->updateChildrenActiveState();
+}

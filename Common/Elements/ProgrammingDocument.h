@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QVariant>
+
+/// The file that holds the user's programming: a property list of one array, the shared values first and then the
+/// root group's children. Builds before a release keep a file of their own.
+namespace ProgrammingDocument
+{
+
+enum Source {
+    Document,
+    OldSettings,        ///< programming that older versions kept in the settings
+    DefaultProgramming, ///< what comes with the program, for users who have none of their own
+};
+
+struct Programming {
+    QVariantList dictionaries;
+    Source source = Document;
+};
+
+/// The programming to load. A file that exists but gives none is kept aside.
+Programming read();
+
+/// Answers whether the programming is on the disk. When it is not, all older files are as they were.
+bool write(const QVariantList &dictionaries);
+
+} // namespace ProgrammingDocument

@@ -1,0 +1,157 @@
+#pragma once
+
+#include <QRectF>
+#include <QString>
+
+#include <vector>
+
+class ActionElement;
+class OutputConnection;
+
+/// The numbers are part of stored programming.
+enum class ConnectionType : qint8 { Binary = 0, Integer = 1, Math = 2 };
+
+/// A value that stands for "there is none". It travels like any other and never makes a block act.
+inline constexpr qint32 noValue = qint32(0x80000000);
+
+/// A connection point as its block's class describes it. The texts are rows of the localizers; -1 is none.
+struct ConnectionRow {
+    ConnectionType type = ConnectionType::Binary;
+    double x = 90; ///< from the block's left edge
+    int label = -1;
+    int typeToolTip = -1;
+    int usageToolTip = -1;
+};
+
+/// A value is fresh in the sweep in which it arrived. Sweeps are counted, so that beginning one makes all older values
+/// stale without touching them.
+class Sweep
+{
+public:
+    Sweep() : outer_(inside_ ? current : 0)
+    {
+        current = ++last_;
+        inside_ = true;
+    }
+    /// A sweep may run inside another, whose fresh values are fresh again after it.
+    ~Sweep()
+    {
+        if (outer_)
+            current = outer_;
+        else
+            inside_ = false;
+    }
+    Sweep(const Sweep &) = delete;
+    Sweep &operator=(const Sweep &) = delete;
+
+    static inline quint64 current = 1;
+
+private:
+    static inline quint64 last_ = 1;
+    static inline bool inside_ = false;
+    quint64 outer_;
+};
+
+/// A connection point of a block. It carries one value.
+class SingleConnection
+{
+public:
+    SingleConnection(ActionElement &element, const ConnectionRow &row, quint64 identifier)
+        : element_(element), row_(&row), identifier_(identifier)
+    {
+    }
+    SingleConnection(const SingleConnection &) = delete;
+    SingleConnection &operator=(const SingleConnection &) = delete;
+
+    ActionElement &element() const { return element_; }
+    ConnectionType type() const { return row_->type; }
+    quint64 identifier() const { return identifier_; }
+    bool isInput() const { return identifier_ & 0x80; }
+
+    qint32 value() const { return value_; }
+    /// Whether the value arrived in the running sweep and was not used up.
+    bool validValue() const { return arrival_ == Sweep::current; }
+    void setValidValue(bool valid) { arrival_ = valid ? Sweep::current : 0; }
+
+    QPointF locationInElement() const;
+    QPointF locationInWorkspace() const;
+    QRectF boundsInElement() const;
+    QRectF boundsInWorkspace() const;
+    /// The block's points were described anew.
+    void setRow(const ConnectionRow &row) { row_ = &row; }
+    const ConnectionRow &row() const { return *row_; }
+
+    void setIdentifier(quint64 identifier) { identifier_ = identifier; }
+
+    /// Whether a page is shown in a window, so that value changes may have to be drawn.
+    static inline bool somePageIsShown = false;
+
+    /// What the point's tool tip says, as far as the user wants to see it.
+    QString toolTip() const;
+
+    /// The flash that follows a change on the page that is shown: 3 steps of rest, then 9 back to the normal look.
+    static constexpr int fadeSteps = 12;
+    int fadeProgress() const { return fadeProgress_; }
+    /// Answers whether the fade has ended.
+    bool advanceFade();
+    void clearFade() { fadeProgress_ = fadeSteps; }
+
+protected:
+    void take(qint32 value)
+    {
+        value_ = value;
+        arrival_ = Sweep::current;
+    }
+    void show(bool withFade);
+
+private:
+    qint32 value_ = 0;
+    qint32 fadeProgress_ = fadeSteps;
+    quint64 arrival_ = 0;
+    ActionElement &element_;
+    const ConnectionRow *row_;
+    quint64 identifier_;
+    quint64 registration_ = 0; ///< its number among the points of its page, in the order in which they came
+    friend class ConnectionController;
+    friend class OutputConnection;
+};
+
+class InputConnection : public SingleConnection
+{
+public:
+    using SingleConnection::SingleConnection;
+
+    OutputConnection *outputConnection() const { return outputConnection_; }
+    bool colocatedWithOutputConnection() const;
+
+private:
+    friend class ConnectionController;
+    /// Takes the source's value; without one, 0.
+    void changeOutputConnectionTo(OutputConnection *output, bool withElementNotification);
+
+    OutputConnection *outputConnection_ = nullptr;
+};
+
+class OutputConnection : public SingleConnection
+{
+public:
+    using SingleConnection::SingleConnection;
+
+    const std::vector<InputConnection *> &inputConnections() const { return inputConnections_; }
+
+    /// Sets the value here and at every input that it feeds, at once.
+    void changeValueTo(qint32 value, bool withFade)
+    {
+        take(value);
+        for (InputConnection *input : inputConnections_)
+            input->take(value);
+        if (somePageIsShown)
+            showAll(withFade);
+    }
+
+private:
+    void showAll(bool withFade);
+
+    friend class ConnectionController;
+    std::vector<InputConnection *> inputConnections_;
+};

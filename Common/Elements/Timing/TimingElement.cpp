@@ -1,0 +1,83 @@
+#include "Common/Elements/Timing/TimingElement.h"
+
+#include "Common/Elements/ElementPage.h"
+#include "Platform/Machine.h"
+
+#include <QLocale>
+
+#include <cmath>
+
+using namespace Platform;
+
+namespace
+{
+
+constexpr double shortestInterval = 0.01;
+/// A firing that comes this much before it is due counts as that one.
+constexpr double tolerance = 0.01;
+
+} // namespace
+
+const ElementClass TimingElement::classObject{
+    "TimingElement", ActionElement::classObject, nullptr, {.colors = BlockColors::Logic}};
+
+double TimingElement::roundedTimingValue(double seconds) { return std::round(seconds * 100) / 100; }
+
+QString TimingElement::secondsText(double seconds)
+{
+    QLocale locale;
+    locale.setNumberOptions(QLocale::OmitGroupSeparator);
+    return locale.toString(roundedTimingValue(seconds), 'g', 12);
+}
+
+std::span<const ConnectionRow> TimingElement::inputRows() const
+{
+    static constexpr ConnectionRow rows[] = {{ConnectionType::Binary, 90}};
+    return rows;
+}
+
+std::span<const ConnectionRow> TimingElement::outputRows() const { return TimingElement::inputRows(); }
+
+void TimingElement::startTimer(double interval)
+{
+    const double period = interval >= shortestInterval ? interval : shortestInterval;
+    const Moment base = running_ ? nextFireDate_ - fireInterval_ : now();
+    nextFireDate_ = base + period;
+    fireInterval_ = period;
+    running_ = true;
+    if (const auto itsPage = page())
+        itsPage->registerTimingElement(*this, nextFireDate_);
+}
+
+void TimingElement::stopTimer()
+{
+    if (const auto itsPage = page())
+        itsPage->unregisterTimingElement(*this);
+    nextFireDate_ = distantFuture;
+    running_ = false;
+}
+
+Moment TimingElement::timerFired()
+{
+    const double late = now() + tolerance - nextFireDate_;
+    if (late > 0)
+        nextFireDate_ += std::ceil(late / fireInterval_) * fireInterval_;
+    if (handleTimer())
+        return nextFireDate_;
+    running_ = false;
+    return -1;
+}
+
+void TimingElement::determineInitialValue()
+{
+    abortTimer();
+    if (OutputConnection *output = connections().outputAtIndex(0))
+        output->changeValueTo(0, false);
+}
+
+void TimingElement::willBeAddedToParent(ElementCollection *newParent)
+{
+    if (!newParent)
+        abortTimer();
+    ActionElement::willBeAddedToParent(newParent);
+}
