@@ -1,0 +1,159 @@
+#include "Common/Elements/ElementIdentifier.h"
+#include "Common/Elements/ElementPage.h"
+#include "Common/Elements/ActionElement.h"
+#include "Common/Elements/RootGroup.h"
+#include "Platform/PropertyList.h"
+
+#include <QTemporaryDir>
+
+#include <benchmark/benchmark.h>
+
+#include <plist/plist.h>
+
+using namespace Platform;
+
+namespace
+{
+
+/// Stands for a control of a device.
+class ControlElement : public ActionElement
+{
+public:
+    static const ElementClass classObject;
+    const ElementClass &classOf() const override { return classObject; }
+
+    std::span<const ConnectionRow> outputRows() const override
+    {
+        static constexpr ConnectionRow rows[] = {{ConnectionType::Binary, 90}};
+        return rows;
+    }
+    bool updateOutputValue(bool actionsEnabled, bool) override
+    {
+        connections().outputAtIndex(0)->changeValueTo(value, actionsEnabled);
+        return true;
+    }
+    qint32 value = 0;
+};
+const ElementClass ControlElement::classObject{
+    "ControlElement", ActionElement::classObject, makeElement<ControlElement>, {.type = "Control"}};
+
+/// A page with a chain of NOT blocks behind a control, and others beside it that are wired in pairs.
+QVariantMap pageDictionary(int chainLength, int others)
+{
+    QVariantList elements;
+    QVariantMap wires;
+    quint64 previous = 0;
+    for (int i = 0; i <= chainLength + others; ++i) {
+        const quint64 identifier = generateIdentifier();
+        elements << QVariantMap{{"Type", i == 0 ? "Control" : i <= chainLength ? "NOT" : "Toggle"},
+                                {"Identifier", vxwStringWithElementIdentifier(identifier)},
+                                {"Enabled", 1},
+                                {"Location", QString("{%1, %2}").arg(i % 20 * 200).arg(i / 20 * 60)}};
+        if (i && (i <= chainLength || i % 2))
+            wires.insert(vxwStringWithElementIdentifier(identifier + 0x80), vxwStringWithElementIdentifier(previous));
+        previous = identifier;
+    }
+    return {{"Type", "Page"}, {"Title", "Page"}, {"Elements", elements}, {"Connections", wires}};
+}
+
+std::shared_ptr<RootGroup> rootGroupWith(const QVariantList &pages)
+{
+    const auto root = std::make_shared<RootGroup>();
+    root->buildPages(pages);
+    root->enable();
+    root->pageController()->updatePagesWithActionsEnabled(true);
+    return root;
+}
+
+constexpr int chainLength = 400;
+
+/// One change through the chain, on pages with more and more other blocks.
+void changeThroughChain(benchmark::State &state)
+{
+    const auto root = rootGroupWith({pageDictionary(chainLength, int(state.range(0)))});
+    const auto page = as<ElementPage>(root->children().front());
+    auto &control = static_cast<ControlElement &>(*page->elements().front());
+    for (auto _ : state) {
+        control.value ^= 1;
+        control.requestPageUpdates(1, false);
+        root->pageController()->updatePagesWithActionsEnabled(true);
+    }
+    const auto last = page->elements()[chainLength];
+    if (last->connections().outputAtIndex(0)->value() != (control.value ^ (chainLength & 1)))
+        state.SkipWithError("the change did not arrive");
+    state.counters["ns/block"] =
+        benchmark::Counter(double(state.iterations()) * chainLength * 1e-9, benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
+}
+BENCHMARK(changeThroughChain)->Arg(0)->Arg(1'000)->Arg(50'000);
+
+/// 50,000 blocks on 500 pages.
+const QVariantList &largeProgramming()
+{
+    static const QVariantList pages = [] {
+        QVariantList all;
+        for (int i = 0; i < 500; ++i)
+            all << pageDictionary(50, 50);
+        return all;
+    }();
+    return pages;
+}
+
+struct File {
+    File() { writePropertyListFile(path, largeProgramming()); }
+    QTemporaryDir folder;
+    QString path = folder.filePath("Programming.plist");
+};
+
+void loadDocument(benchmark::State &state)
+{
+    const File file;
+    for (auto _ : state)
+        benchmark::DoNotOptimize(rootGroupWith(readPropertyListFile(file.path).value.toList()));
+}
+BENCHMARK(loadDocument)->Unit(benchmark::kMillisecond);
+
+void saveDocument(benchmark::State &state)
+{
+    const File file;
+    const auto root = rootGroupWith(largeProgramming());
+    for (auto _ : state)
+        writePropertyListFile(file.path, root->arrayRepresentation());
+}
+BENCHMARK(saveDocument)->Unit(benchmark::kMillisecond);
+
+/// What the library alone needs for the same file.
+void loadDocumentWithLibplistAlone(benchmark::State &state)
+{
+    const File file;
+    for (auto _ : state) {
+        QFile opened(file.path);
+        if (!opened.open(QIODevice::ReadOnly))
+            state.SkipWithError("the file can't be read");
+        const QByteArray data = opened.readAll();
+        plist_t list = nullptr;
+        plist_from_bin(data.constData(), uint32_t(data.size()), &list);
+        plist_free(list);
+    }
+}
+BENCHMARK(loadDocumentWithLibplistAlone)->Unit(benchmark::kMillisecond);
+
+void saveDocumentWithLibplistAlone(benchmark::State &state)
+{
+    const File file;
+    QFile opened(file.path);
+    if (!opened.open(QIODevice::ReadOnly))
+        state.SkipWithError("the file can't be read");
+    const QByteArray data = opened.readAll();
+    plist_t list = nullptr;
+    plist_from_bin(data.constData(), uint32_t(data.size()), &list);
+    for (auto _ : state) {
+        char *bytes = nullptr;
+        uint32_t length = 0;
+        plist_to_bin(list, &bytes, &length);
+        plist_to_bin_free(bytes);
+    }
+    plist_free(list);
+}
+BENCHMARK(saveDocumentWithLibplistAlone)->Unit(benchmark::kMillisecond)->Iterations(1);
+
+} // namespace
