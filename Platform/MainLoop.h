@@ -11,8 +11,7 @@ namespace Platform
 
 class TimerQueue;
 
-/// The loop of the main thread. Each thing that it runs, a user's event, a timer or a queued call, is one
-/// turn.
+/// The loop of the main thread. Each user's event, timer or queued call that it runs is one turn.
 class MainLoop
 {
 public:

@@ -10,7 +10,8 @@ namespace Platform
 {
 
 /// A machine without a world: its clock starts at a fixed moment and moves only when told to, so the same
-/// steps always give the same results.
+/// steps always give the same results. The main thread moves the clock when it sleeps, without firing timers.
+/// `MainLoop::run` lets time pass from timer to timer, and also ends when nothing is left to do.
 class SimulatedMachine : public Machine
 {
 public:
@@ -28,7 +29,7 @@ public:
     SimulatedDesktop &desktop() override;
     SimulatedKeyboardLayouts &keyboardLayouts() override;
 
-    /// Runs all that is queued, and all that this queues, without moving the clock.
+    /// Runs all that is queued or due, and all that this queues, without moving the clock.
     void settle();
     /// Lets time pass. Timers fire at their moments, in order, each followed by what it queued. Other threads
     /// run only within these two calls, which return when all of them wait.

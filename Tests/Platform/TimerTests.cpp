@@ -188,6 +188,13 @@ TEST_F(TimerTest, MayOutliveItsMachine)
     EXPECT_EQ(&Machine::current(), &testMachine());
 }
 
+TEST(ClockTest, MomentsCountFrom2001)
+{
+    const QDateTime dateTime(QDate(2000, 12, 31), QTime(23, 59, 58, 750), Qt::UTC);
+    EXPECT_EQ(momentOf(dateTime), -1.25);
+    EXPECT_EQ(dateTimeOf(-1.25), dateTime);
+}
+
 TEST(SimulatedMachineTest, RunsUntilStoppedOrUntilNothingIsLeft)
 {
     MainLoop &loop = testMachine().mainLoop();
