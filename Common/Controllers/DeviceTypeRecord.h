@@ -12,23 +12,23 @@ public:
     /// Whether the other is of this one's class and has the same settings.
     virtual bool isEqual(const DeviceTypeRecord &other) const
     {
-        return this == &other || (other.isKindOf(classOf()) && properties() == other.properties());
+        const auto isSame = [&](const Setting &setting) {
+            return setting.property.isEmpty() || setting.field.value(*this) == setting.field.value(other);
+        };
+        return this == &other || (other.isKindOf(classOf()) && forEachSetting(&classOf(), isSame));
     }
 
 protected:
-    QVariantMap properties() const
-    {
-        QVariantMap properties;
-        addPropertiesToDictionary(properties);
-        return properties;
-    }
-
     /// Another of this one's class, with the same settings.
     template <class Record>
     std::shared_ptr<Record> copyAs() const
     {
         const auto copy = std::static_pointer_cast<Record>(classOf().make());
-        copy->setProperties(properties());
+        forEachSetting(&classOf(), [&](const Setting &setting) {
+            if (!setting.property.isEmpty())
+                setting.field.change(*copy, setting.field.value(*this), 0);
+            return true;
+        });
         return copy;
     }
 
@@ -39,11 +39,17 @@ protected:
             text = newText;
     }
 
-    /// For a setting that is one of the framework's fields.
+    enum Presence { Optional, Required };
+    /// A setting that is one of the framework's fields. An empty text is not written.
     template <auto member>
-    static Field framework()
+    static Setting framework(const char *key, Reading reading, Presence presence = Optional)
     {
-        return {&DeviceTypeRecord::template value<member>, &DeviceTypeRecord::template take<member>};
+        return {
+            .key = key,
+            .field = {&DeviceTypeRecord::template value<member>, &DeviceTypeRecord::template take<member>},
+            .reading = reading,
+            .required = presence == Required,
+            .sparse = reading == Reading::String};
     }
 
 private:

@@ -17,44 +17,21 @@ const NotificationName ElementPreferencesChangedNotification("ElementPreferences
 
 const Setting ElementType::settings[] = {
     {.key = "Version", .field = &ElementType::elementTypeVersion, .reading = Reading::UnsignedInt},
-    {.key = HIDElementCookieKey,
-     .field = framework<&HIDElementFields::cookie>(),
-     .reading = Reading::Int,
-     .required = true},
-    {.key = HIDElementTypeKey,
-     .field = framework<&HIDElementFields::type>(),
-     .reading = Reading::Int,
-     .required = true},
-    {.key = HIDElementUsagePageKey,
-     .field = framework<&HIDElementFields::usagePage>(),
-     .reading = Reading::UnsignedInt,
-     .required = true},
-    {.key = HIDElementUsageKey,
-     .field = framework<&HIDElementFields::usage>(),
-     .reading = Reading::UnsignedInt,
-     .required = true},
-    {.key = HIDElementNameKey,
-     .field = framework<&HIDElementFields::name>(),
-     .reading = Reading::String,
-     .sparse = true},
+    framework<&HIDElementFields::cookie>(HIDElementCookieKey, Reading::Int, Required),
+    framework<&HIDElementFields::type>(HIDElementTypeKey, Reading::Int, Required),
+    framework<&HIDElementFields::usagePage>(HIDElementUsagePageKey, Reading::UnsignedInt, Required),
+    framework<&HIDElementFields::usage>(HIDElementUsageKey, Reading::UnsignedInt, Required),
+    framework<&HIDElementFields::name>(HIDElementNameKey, Reading::String),
     {.key = "UserElementName", .field = &ElementType::userName, .sparse = true},
     {.key = "StandardClass", .field = &ElementType::standardClass, .sparse = true},
     {.key = "UserClass", .field = &ElementType::userClass, .sparse = true},
     {.key = "UserScroll", .field = &ElementType::scroll, .reading = Reading::Int},
     {.key = "Spurious", .field = &ElementType::spurious, .reading = Reading::Int, .sparse = true},
     {.key = "UserHidden", .field = &ElementType::hidden, .reading = Reading::Int},
-    {.key = HIDElementMaxKey,
-     .field = framework<&HIDElementFields::logicalMaximum>(),
-     .reading = Reading::Int},
-    {.key = HIDElementMinKey,
-     .field = framework<&HIDElementFields::logicalMinimum>(),
-     .reading = Reading::Int},
-    {.key = HIDElementRelativeKey,
-     .field = framework<&HIDElementFields::relative>(),
-     .reading = Reading::Int},
-    {.key = HIDElementSizeKey,
-     .field = framework<&HIDElementFields::size>(),
-     .reading = Reading::UnsignedInt},
+    framework<&HIDElementFields::logicalMaximum>(HIDElementMaxKey, Reading::Int),
+    framework<&HIDElementFields::logicalMinimum>(HIDElementMinKey, Reading::Int),
+    framework<&HIDElementFields::relative>(HIDElementRelativeKey, Reading::Int),
+    framework<&HIDElementFields::size>(HIDElementSizeKey, Reading::UnsignedInt),
     {.key = "TypeID", .field = &ElementType::typeID, .reading = Reading::Int},
     {.key = "ElementBehavior", .field = &ElementType::elementTypeBehavior, .sparse = true},
     {.key = "Polling", .field = &ElementType::polling},
@@ -93,12 +70,14 @@ std::shared_ptr<ElementType> ElementType::withElement(const HIDElement &element)
 
 std::shared_ptr<ElementType> ElementType::elementTypeWithDictionary(const QVariantMap &dictionary)
 {
+    const auto isThere = [&](const Setting &setting) { return dictionary.contains(setting.key); };
     for (const HolderClass *decoder :
          {&ArrayValueElementType::classObject, &BitMaskValueElementType::classObject,
           &OffsetIntValueElementType::classObject}) {
-        const auto isThere = [&](const Setting &setting) { return dictionary.contains(setting.key); };
+        if (!std::ranges::all_of(decoder->settings, isThere))
+            continue;
         const auto type = std::static_pointer_cast<ElementType>(decoder->make());
-        if (std::ranges::all_of(decoder->settings, isThere) && type->initWithDictionary(dictionary))
+        if (type->initWithDictionary(dictionary))
             return type;
     }
     const auto type = std::make_shared<ElementType>();

@@ -19,7 +19,7 @@ constexpr quint64 minimumVersion = 410;
 QString filePath() { return Folders::userLibrary() + "/Application Support/Gantrix/Known Devices.plist"; }
 
 /// Takes the place of the one of its version, and the first place.
-void file(const std::shared_ptr<DeviceType> &type, DeviceTypeSet &types)
+void put(const std::shared_ptr<DeviceType> &type, DeviceTypeSet &types)
 {
     DeviceTypeVersions &versions = types[DeviceTypesController::keyStringForDevice(*type)];
     std::erase_if(versions, [&](const auto &other) { return other->version() == type->version(); });
@@ -63,9 +63,10 @@ void KnownDevicesController::rebuild()
     if (factoryDeviceTypes_.empty())
         dictionary.insert(readPropertyListFile(Bundle::resource("Factory Devices.plist")).value.toMap());
 
-    const bool isRead = known.state == PropertyListFile::Absent || isDictionary(known.value) ||
+    const bool isGood = known.state == PropertyListFile::Absent || isDictionary(known.value) ||
                         logNotA("object", "NSDictionary", known.problem);
-    if (!(buildDeviceTypesWithDictionary(dictionary) && isRead) && programRole() == ProgramRole::Editor) {
+    const bool isAllRead = buildDeviceTypesWithDictionary(dictionary) && isGood;
+    if (!isAllRead && programRole() == ProgramRole::Editor) {
         moveFileAside(filePath());
         invalidate();
     }
@@ -88,7 +89,7 @@ bool KnownDevicesController::buildDeviceTypesWithDictionary(const QVariantMap &d
         return true;
     };
     const auto readInto = [&](const char *key, DeviceTypeSet &types) {
-        return readSet(key, DeviceType::classObject, [&](const auto &type) { file(type, types); });
+        return readSet(key, DeviceType::classObject, [&](const auto &type) { put(type, types); });
     };
     if (!readSet("UserDeviceTypes", UserDeviceType::classObject,
                  [this](const auto &type) { addDeviceType(type); }) ||
@@ -148,7 +149,7 @@ void KnownDevicesController::updateDeviceType(VXHIDDevice &device)
     if (known && known->version() != device.version())
         return;
     if (!deviceTypeForDevice(device, masterDeviceTypes_, true))
-        file(DeviceType::withDevice(device), masterDeviceTypes_);
+        put(DeviceType::withDevice(device), masterDeviceTypes_);
     explicitDeviceTypes_.insert(keyStringForDevice(device, true));
     DeviceTypesController::updateDeviceType(device);
 
@@ -177,7 +178,7 @@ void KnownDevicesController::importDeviceTypes(const DeviceTypeVersions &types, 
     for (const auto &type : types) {
         if (explicitly)
             explicitDeviceTypes_.insert(keyStringForDevice(*type, true));
-        file(type, importedDeviceTypes_);
+        put(type, importedDeviceTypes_);
         if (const auto known = deviceTypeForDevice(*type, true, false))
             useDeviceType(known->deviceTypeByMergingDeviceType(*type, true));
         else if (!deviceTypeForDevice(*type, false, false))
@@ -211,7 +212,7 @@ void KnownDevicesController::duplicateVirtualMasterDeviceTypeWithSerialNumber(co
         return;
     QVariantMap dictionary = found->second.front()->dictRepresentation();
     dictionary.insert(HIDDeviceSerialNumberKey, newNumber);
-    file(DeviceType::withDictionary(dictionary, minimumVersion), masterDeviceTypes_);
+    put(DeviceType::withDictionary(dictionary, minimumVersion), masterDeviceTypes_);
 }
 
 bool KnownDevicesController::writeToFileIfNeeded()

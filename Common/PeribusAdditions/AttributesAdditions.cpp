@@ -2,6 +2,7 @@
 
 #include "Common/Controllers/ElementType.h"
 #include "Platform/Log.h"
+#include "Platform/TextFormat.h"
 
 using namespace Platform;
 

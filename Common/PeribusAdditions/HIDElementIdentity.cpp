@@ -3,6 +3,7 @@
 #include "Common/Controllers/KnownDevicesController.h"
 #include "Common/PeribusAdditions/AttributesAdditions.h"
 #include "Platform/Log.h"
+#include "Platform/TextFormat.h"
 
 using namespace Platform;
 
