@@ -1,10 +1,10 @@
 #include "Common/Controllers/KnownDevicesController.h"
 
+#include "Common/CorvaneController.h"
 #include "Common/CorvanePrefs.h"
 #include "Common/ProgramRole.h"
 #include "Peribus/Peribus.h"
 #include "Platform/Bundle.h"
-#include "Platform/Folders.h"
 #include "Platform/Log.h"
 #include "Platform/PropertyList.h"
 
@@ -16,7 +16,7 @@ namespace
 /// Of the records that don't say theirs.
 constexpr quint64 minimumVersion = 410;
 
-QString filePath() { return Folders::userLibrary() + "/Application Support/Gantrix/Known Devices.plist"; }
+QString filePath() { return CorvaneController::applicationSupportFolder() + "/Known Devices.plist"; }
 
 /// Takes the place of the one of its version, and the first place.
 void put(const std::shared_ptr<DeviceType> &type, DeviceTypeSet &types)
