@@ -1,9 +1,13 @@
-#include "Platform/Bundle.h"
+#include "Common/GantrixHelper.h"
+#include "Platform/LinuxMachine.h"
+#include "Platform/Preferences.h"
 
-#include <cstdio>
+#include <QCoreApplication>
 
-int main()
+int main(int argc, char **argv)
 {
-    std::printf("Gantrix %s: the windowless program\n", qPrintable(Platform::Bundle::version()));
-    return 0;
+    QCoreApplication application(argc, argv);
+    Platform::UserDefaults::start("com.halvex.GantrixHelper", application.arguments());
+    Platform::LinuxMachine machine;
+    return GantrixHelper::run();
 }

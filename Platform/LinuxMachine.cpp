@@ -1,9 +1,11 @@
 #include "Platform/LinuxMachine.h"
 
+#include "Platform/EndSignals.h"
 #include "Platform/LinuxApplications.h"
 #include "Platform/LinuxDesktop.h"
 #include "Platform/LinuxHID.h"
 #include "Platform/LinuxKeyboardLayouts.h"
+#include "Platform/LinuxSession.h"
 #include "Platform/LinuxThreads.h"
 #include "Platform/TimerQueue.h"
 
@@ -65,7 +67,11 @@ public:
         QMetaObject::invokeMethod(this, turn, Qt::QueuedConnection);
     }
 
-    int run() override { return QCoreApplication::exec(); }
+    int run() override
+    {
+        const EndSignals endSignals([this] { stop(0); });
+        return QCoreApplication::exec();
+    }
 
     /// As a queued call, so that it also stops a loop that has yet to start.
     void stop(int result) override
@@ -106,6 +112,7 @@ struct LinuxMachine::Parts {
     std::once_flag desktopIsMade;
     std::optional<LinuxDesktop> desktop;
     std::optional<LinuxKeyboardLayouts> keyboardLayouts;
+    std::optional<LinuxSession> session;
     LinuxThreads threads; ///< which use all the others
 };
 
@@ -136,5 +143,7 @@ KeyboardLayouts &LinuxMachine::keyboardLayouts()
 {
     return parts_->keyboardLayouts ? *parts_->keyboardLayouts : parts_->keyboardLayouts.emplace();
 }
+
+Session &LinuxMachine::session() { return parts_->session ? *parts_->session : parts_->session.emplace(); }
 
 } // namespace Platform

@@ -19,6 +19,7 @@ public:
     Threads &threads() override;
     Desktop &desktop() override;
     KeyboardLayouts &keyboardLayouts() override;
+    Session &session() override;
 
 private:
     struct Parts;

@@ -7,6 +7,7 @@
 #include "Platform/KeyboardLayout.h"
 #include "Platform/MainLoop.h"
 #include "Platform/Services.h"
+#include "Platform/Session.h"
 #include "Platform/Threads.h"
 
 namespace Platform
@@ -35,6 +36,7 @@ public:
     virtual Threads &threads() = 0;
     virtual Desktop &desktop() = 0;
     virtual KeyboardLayouts &keyboardLayouts() = 0;
+    virtual Session &session() = 0;
     Services &services() { return services_; }
 
 private:

@@ -105,6 +105,7 @@ struct SimulatedMachine::Parts {
     SimulatedApplications applications;
     SimulatedDesktop desktop{clock};
     SimulatedKeyboardLayouts keyboardLayouts;
+    SimulatedSession session;
 };
 
 SimulatedMachine::SimulatedMachine() : parts_(std::make_unique<Parts>()) {}
@@ -124,6 +125,8 @@ Threads &SimulatedMachine::threads() { return parts_->threads; }
 SimulatedDesktop &SimulatedMachine::desktop() { return parts_->desktop; }
 
 SimulatedKeyboardLayouts &SimulatedMachine::keyboardLayouts() { return parts_->keyboardLayouts; }
+
+SimulatedSession &SimulatedMachine::session() { return parts_->session; }
 
 void SimulatedMachine::settle() { advance(0); }
 

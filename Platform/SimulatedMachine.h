@@ -28,6 +28,7 @@ public:
     Threads &threads() override;
     SimulatedDesktop &desktop() override;
     SimulatedKeyboardLayouts &keyboardLayouts() override;
+    SimulatedSession &session() override;
 
     /// Runs all that is queued or due, and all that this queues, without moving the clock.
     void settle();

@@ -18,10 +18,13 @@ KeyboardLayoutController &KeyboardLayoutController::sharedController()
 KeyboardLayoutController::KeyboardLayoutController()
 {
     readLayout();
-    Machine::current().keyboardLayouts().setChangeHandler([this] {
-        readLayout();
-        post(KeyboardLayoutControllerKeyboardLayoutChanged, this);
-    });
+    Machine::current().keyboardLayouts().setChangeHandler([this] { update(); });
+}
+
+void KeyboardLayoutController::update()
+{
+    readLayout();
+    post(KeyboardLayoutControllerKeyboardLayoutChanged, this);
 }
 
 void KeyboardLayoutController::readLayout()

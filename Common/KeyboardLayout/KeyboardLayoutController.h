@@ -24,6 +24,9 @@ public:
     static QList<QByteArray> characterTaskDataFromString(const QString &text);
     static QString layoutDescription();
 
+    /// The layout, or the setting that says what keyboard it is for, has changed.
+    void update();
+
     QString description() const override;
 
 private:

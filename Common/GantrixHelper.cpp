@@ -1,0 +1,145 @@
+#include "Common/GantrixHelper.h"
+
+#include "Common/Controllers/KnownDevicesController.h"
+#include "Common/CorvaneController.h"
+#include "Common/CorvanePrefs.h"
+#include "Common/KeyboardLayout/KeyboardLayoutController.h"
+#include "Common/LogManager.h"
+#include "Common/ProcessMonitor.h"
+#include "Common/ProgramRole.h"
+#include "Platform/LocalCalls.h"
+#include "Platform/Log.h"
+#include "Platform/Machine.h"
+#include "Platform/Values.h"
+
+#include <QLockFile>
+
+#include <algorithm>
+
+using namespace Platform;
+
+namespace
+{
+
+constexpr auto editorIdentifier = "com.halvex.Gantrix4";
+/// Set to "YES" by the editor when it starts the program.
+constexpr auto ignoreHelperDisabled = "com.halvex.Gantrix.ignoreHelperDisabled";
+
+constexpr auto activeCall = "active";
+constexpr auto keyboardCall = "setKeyboardResourceID:";
+
+QString socketPath() { return CorvaneController::applicationSupportFolder() + "/GantrixHelper"; }
+
+bool isEditorRunning()
+{
+    return std::ranges::any_of(Machine::current().applications().all(), [](const Application &application) {
+        return application->bundleIdentifier == editorIdentifier;
+    });
+}
+
+bool mayRun()
+{
+    return CorvanePrefs::sharedPrefs().helperEnabled ||
+           boolValue(qEnvironmentVariable(ignoreHelperDisabled)).value_or(false);
+}
+
+QByteArray answer(GantrixHelper &helper, const QByteArray &call)
+{
+    if (call == activeCall)
+        return helper.active() ? "YES" : "NO";
+    if (call.startsWith(keyboardCall))
+        helper.setKeyboardResourceID(call.mid(qstrlen(keyboardCall)).toInt());
+    return {};
+}
+
+} // namespace
+
+GantrixHelper::GantrixHelper()
+{
+    setProgramRole(ProgramRole::Helper);
+    ProcessMonitor::sharedProcessMonitor(); // conditions of the programming ask it
+    const auto follow = [this](const Notification &) { followState(); };
+    for (const NotificationName &name :
+         {ProcessMonitorApplicationLaunchedNotification, ProcessMonitorApplicationTerminatedNotification})
+        observations_.observe(name, follow);
+    Session &session = Machine::current().session();
+    observations_.observe(Session::activeChanged, &session, follow);
+    observations_.observe(Session::asleepChanged, &session, follow);
+    followState();
+}
+
+GantrixHelper::~GantrixHelper()
+{
+    observations_.clear();
+    CorvaneController::sharedInstance().stop();
+}
+
+int GantrixHelper::run()
+{
+    setProgramRole(ProgramRole::Helper);
+    CorvaneController::sharedInstance(); // makes the folder
+    QLockFile onlyOne(socketPath() + ".lock");
+    onlyOne.setStaleLockTime(0);
+    if (!onlyOne.tryLock(0)) {
+        logLine("The programming is run already");
+        return 0;
+    }
+    LogManager::sharedManager().setLogFile("Gantrix Helper");
+    if (!mayRun()) {
+        logLine("The settings say that only the editor runs the programming");
+        return 0;
+    }
+    GantrixHelper helper;
+    const LocalCallServer server(socketPath(),
+                                 [&helper](const QByteArray &call) { return answer(helper, call); });
+    return Machine::current().mainLoop().run();
+}
+
+/// Only one program can have the devices, and the editor comes first. It may have changed all that is stored.
+void GantrixHelper::followState()
+{
+    CorvaneController &engine = CorvaneController::sharedInstance();
+    const Session &session = Machine::current().session();
+    const bool isUserThere = session.isActive() && !session.isAsleep();
+    if (isEditorRunning()) {
+        if (std::exchange(state_, Idle) != Idle)
+            engine.flush();
+    } else if (!isUserThere) {
+        if (state_ == Running) {
+            engine.suspend();
+            state_ = Suspended;
+        }
+    } else if (state_ == Suspended) {
+        engine.resume();
+        state_ = Running;
+    } else if (state_ == Idle) {
+        CorvanePrefs::sharedPrefs().readFromDisk();
+        KnownDevicesController::sharedController().rebuild();
+        engine.rebuild();
+        state_ = Running;
+    }
+}
+
+void GantrixHelper::setKeyboardResourceID(qint32)
+{
+    CorvanePrefs::sharedPrefs().readFromDisk();
+    KeyboardLayoutController::sharedController().update();
+}
+
+namespace GantrixHelperService
+{
+
+constexpr double secondsAtMost = 1;
+
+std::optional<bool> active()
+{
+    const auto answer = callLocally(socketPath(), activeCall, secondsAtMost);
+    return answer ? std::optional(*answer == "YES") : std::nullopt;
+}
+
+void setKeyboardResourceID(qint32 keyboard)
+{
+    callLocally(socketPath(), keyboardCall + QByteArray::number(keyboard), secondsAtMost);
+}
+
+} // namespace GantrixHelperService

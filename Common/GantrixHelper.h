@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Platform/Notifications.h"
+
+#include <optional>
+
+/// The windowless program's work: it runs the user's programming while the editor is closed. It rests while
+/// another user is in front of the machine, and while that sleeps.
+///
+/// The programming runs from the object's making until its end.
+class GantrixHelper
+{
+public:
+    GantrixHelper();
+    ~GantrixHelper();
+
+    /// The whole life of the program on the machine that is there; answers what `main` does. Ends at once
+    /// when it runs already, or when the settings forbid it to run and it was not the editor that started it.
+    static int run();
+
+    /// Whether it runs the programming, or would if the user were there. Not while the editor does.
+    bool active() const { return state_ != Idle; }
+    /// The user has another keyboard. Its layout is that of the machine, whatever the number.
+    void setKeyboardResourceID(qint32 keyboard);
+
+private:
+    void followState();
+
+    enum { Idle, Running, Suspended } state_ = Idle;
+    Platform::Observations observations_;
+};
+
+/// How the editor speaks to it. Nothing when it does not run, or does not answer within a second.
+namespace GantrixHelperService
+{
+std::optional<bool> active();
+void setKeyboardResourceID(qint32 keyboard);
+} // namespace GantrixHelperService

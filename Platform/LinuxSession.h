@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Platform/Session.h"
+
+#include <QSocketNotifier>
+
+#include <memory>
+
+struct sd_bus;
+struct sd_bus_message;
+struct sd_login_monitor;
+
+namespace Platform
+{
+
+/// The session as systemd knows it. Where there is no systemd, the user is always in front and the machine
+/// never sleeps.
+class LinuxSession : public Session
+{
+public:
+    LinuxSession();
+    ~LinuxSession() override;
+
+private:
+    void readActive();
+    void readMessages();
+    void sleepIsNear(sd_bus_message *message);
+    void delaySleep();
+    void allowSleep();
+
+    sd_login_monitor *monitor_ = nullptr;
+    sd_bus *bus_ = nullptr;
+    int sleepDelay_ = -1; ///< while this file is open, the machine waits a moment before it sleeps
+    std::unique_ptr<QSocketNotifier> sessionsChanged_;
+    std::unique_ptr<QSocketNotifier> messageCame_;
+};
+
+} // namespace Platform
