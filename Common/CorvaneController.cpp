@@ -3,6 +3,7 @@
 #include "Common/CorvanePrefs.h"
 #include "Common/DriverInterface/MasterDriverInterface.h"
 #include "Common/Elements/RootGroup.h"
+#include "Common/SourceController/SourceController.h"
 #include "Platform/Folders.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
@@ -63,6 +64,7 @@ void CorvaneController::buildTree()
 void CorvaneController::start()
 {
     MasterDriverInterface::sharedInterface().startVirtualNubs();
+    SourceController::sharedSourceController().enable();
     buildTree();
 }
 
@@ -70,6 +72,7 @@ void CorvaneController::stop()
 {
     if (!running_)
         return;
+    SourceController::sharedSourceController().disable();
     MasterDriverInterface::sharedInterface().stopVirtualNubs();
     MasterDriverInterface::sharedInterface().close();
     running_ = false;
@@ -78,6 +81,7 @@ void CorvaneController::stop()
 void CorvaneController::flush()
 {
     RootGroup::defaultRootGroup()->tearDown();
+    SourceController::sharedSourceController().disable();
     MasterDriverInterface::sharedInterface().close();
     running_ = false;
 }
@@ -85,12 +89,14 @@ void CorvaneController::flush()
 void CorvaneController::rebuild()
 {
     MasterDriverInterface::sharedInterface().startVirtualNubs();
+    SourceController::sharedSourceController().enable();
     buildTree();
 }
 
 void CorvaneController::suspend()
 {
     RootGroup::defaultRootGroup()->suspend();
+    SourceController::sharedSourceController().disable();
     MasterDriverInterface::sharedInterface().stopVirtualNubs();
     MasterDriverInterface::sharedInterface().close();
 }
@@ -98,6 +104,7 @@ void CorvaneController::suspend()
 void CorvaneController::resume()
 {
     MasterDriverInterface::sharedInterface().startVirtualNubs();
+    SourceController::sharedSourceController().enable();
     const auto root = RootGroup::defaultRootGroup();
     root->resume();
     root->updateChildrenActiveState();

@@ -1,6 +1,7 @@
 #include "Common/GantrixHelper.h"
 
 #include "Common/Controllers/KnownDevicesController.h"
+#include "Common/Controllers/UsedDevices.h"
 #include "Common/CorvaneController.h"
 #include "Common/CorvanePrefs.h"
 #include "Common/KeyboardLayout/KeyboardLayoutController.h"
@@ -77,6 +78,7 @@ GantrixHelper::~GantrixHelper()
 int GantrixHelper::run()
 {
     setProgramRole(ProgramRole::Helper);
+    useOwnChoiceOfDevices();
     CorvaneController::sharedInstance(); // makes the folder
     QLockFile onlyOne(socketPath() + ".lock");
     onlyOne.setStaleLockTime(0);

@@ -1,6 +1,7 @@
 #include "Common/Controllers/PageController.h"
 
 #include "Common/Elements/ElementPage.h"
+#include "Common/SourceController/SourceController.h"
 #include "Platform/Log.h"
 
 #include <algorithm>
@@ -12,9 +13,6 @@ namespace
 
 /// Pages may ask for each other again and again. No programming needs nearly as many sweeps in one pass.
 constexpr int mostSweeps = 10'000;
-
-const NotificationName SourceControllerSourceListDidChangeNotification{
-    "SourceControllerSourceListDidChangeNotification"};
 
 } // namespace
 
