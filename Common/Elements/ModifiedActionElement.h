@@ -43,6 +43,8 @@ public:
 protected:
     void settingChanged(const Setting &setting) override;
 
+    bool useIncorrectModifierValue_ = false;
+
 private:
     static const Setting settings[];
     QVariant canSetIncorrectModifierValueProperty() const { return canSetIncorrectModifierValue(); }
@@ -50,7 +52,6 @@ private:
 
     std::vector<std::weak_ptr<ModifierElement>> required_[2];
     qint32 incorrectModifierValue_ = 0;
-    bool useIncorrectModifierValue_ = false;
     bool updateOnModifierChange_ = true;
     bool modifiersSatisfied_ = false;
 };
