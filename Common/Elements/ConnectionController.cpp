@@ -67,12 +67,12 @@ void ConnectionController::registerConnections(const ElementConnections &connect
 void ConnectionController::unregisterConnections(const ElementConnections &connections)
 {
     for (const auto &input : connections.inputs())
-        unregisterInput(*input);
+        unregisterConnection(*input);
     for (const auto &output : connections.outputs())
-        unregisterOutput(*output);
+        unregisterConnection(*output);
 }
 
-void ConnectionController::unregisterInput(InputConnection &input)
+void ConnectionController::unregisterConnection(InputConnection &input)
 {
     if (!inputs_.erase(std::exchange(input.registration_, 0)))
         return;
@@ -81,11 +81,11 @@ void ConnectionController::unregisterInput(InputConnection &input)
     ++wiring;
 }
 
-void ConnectionController::unregisterOutput(OutputConnection &output)
+void ConnectionController::unregisterConnection(OutputConnection &output)
 {
     if (!outputs_.erase(std::exchange(output.registration_, 0)))
         return;
-    for (InputConnection *input : std::vector(output.inputConnections()))
+    for (InputConnection *input : OutputConnection::Inputs(output.inputConnections()))
         connectInput(*input, nullptr, true);
     ++wiring;
 }
@@ -101,7 +101,7 @@ void ConnectionController::connectInput(InputConnection &input, OutputConnection
 {
     ++wiring;
     if (OutputConnection *source = input.outputConnection()) {
-        std::erase(source->inputConnections_, &input);
+        source->inputConnections_.removeOne(&input);
         input.changeOutputConnectionTo(nullptr, withElementNotification);
     }
     if (toOutput && toOutput->type() == input.type()) {

@@ -25,8 +25,8 @@ public:
     void setAutomaticallyUpdateRegisteredConnections(bool automatically) { automatically_ = automatically; }
     void registerConnections(const ElementConnections &connections);
     void unregisterConnections(const ElementConnections &connections);
-    void unregisterInput(InputConnection &input);
-    void unregisterOutput(OutputConnection &output);
+    void unregisterConnection(InputConnection &input);
+    void unregisterConnection(OutputConnection &output);
     /// The page and its blocks go. Undo may keep this object longer.
     void forgetConnections();
 

@@ -9,12 +9,15 @@
 namespace
 {
 
-quint64 pointIdentifier(const ActionElement &element, bool isInput, size_t index)
+template <class Point>
+quint64 pointIdentifier(const ActionElement &element, size_t index)
 {
-    return (element.identifier() & ~quint64(0xFF)) | (isInput ? 0x80 : 0) | (index & 0x7F);
+    constexpr quint64 kind = std::is_same_v<Point, InputConnection> ? 0x80 : 0;
+    return (element.identifier() & ~quint64(0xFF)) | kind | (index & 0x7F);
 }
 
-template <class Points> auto hit(const Points &points, const QPointF &location) -> decltype(points.front().get())
+template <class Points>
+auto hit(const Points &points, const QPointF &location) -> decltype(points.front().get())
 {
     for (const auto &point : points) {
         const QPointF distance = point->locationInWorkspace() - location;
@@ -25,15 +28,16 @@ template <class Points> auto hit(const Points &points, const QPointF &location) 
 }
 
 bool isOccupied(const InputConnection &input) { return input.outputConnection(); }
-bool isOccupied(const OutputConnection &output) { return !output.inputConnections().empty(); }
+bool isOccupied(const OutputConnection &output) { return !output.inputConnections().isEmpty(); }
 
 template <class Own, class Others>
 bool match(const Own &own, const Others &others, size_t from, bool allowOccupied)
 {
-    for (size_t i = 0; i < own.size() && from + i < others.size(); ++i) {
-        if (own[i]->type() != others[from + i]->type())
+    for (qsizetype i = 0; i < own.size() && qsizetype(from) + i < others.size(); ++i) {
+        const auto &other = others[qsizetype(from) + i];
+        if (own[i]->type() != other->type())
             return false;
-        if (!allowOccupied && (isOccupied(*own[i]) || isOccupied(*others[from + i])))
+        if (!allowOccupied && (isOccupied(*own[i]) || isOccupied(*other)))
             return false;
     }
     return true;
@@ -41,43 +45,37 @@ bool match(const Own &own, const Others &others, size_t from, bool allowOccupied
 
 } // namespace
 
-void ElementConnections::describe(std::span<const ConnectionRow> inputRows, std::span<const ConnectionRow> outputRows)
+void ElementConnections::describe(std::span<const ConnectionRow> inputRows,
+                                  std::span<const ConnectionRow> outputRows)
 {
     ConnectionController *controller = element_.connectionController();
-    while (inputs_.size() > inputRows.size()) {
-        if (controller)
-            controller->unregisterInput(*inputs_.back());
-        inputs_.pop_back();
-    }
-    while (outputs_.size() > outputRows.size()) {
-        if (controller)
-            controller->unregisterOutput(*outputs_.back());
-        outputs_.pop_back();
-    }
-    for (size_t i = 0; i < inputRows.size(); ++i) {
-        if (i < inputs_.size())
-            inputs_[i]->setRow(inputRows[i]);
-        else
-            inputs_.push_back(
-                std::make_unique<InputConnection>(element_, inputRows[i], pointIdentifier(element_, true, i)));
-    }
-    for (size_t i = 0; i < outputRows.size(); ++i) {
-        if (i < outputs_.size())
-            outputs_[i]->setRow(outputRows[i]);
-        else
-            outputs_.push_back(
-                std::make_unique<OutputConnection>(element_, outputRows[i], pointIdentifier(element_, false, i)));
-    }
+    const auto fit = [&]<class Point>(auto &points, std::span<const ConnectionRow> rows,
+                                      std::type_identity<Point>) {
+        while (points.size() > qsizetype(rows.size())) {
+            if (controller)
+                controller->unregisterConnection(*points.back());
+            points.pop_back();
+        }
+        for (size_t i = 0; i < rows.size(); ++i) {
+            if (qsizetype(i) < points.size())
+                points[qsizetype(i)]->setRow(rows[i]);
+            else
+                points.push_back(
+                    std::make_unique<Point>(element_, rows[i], pointIdentifier<Point>(element_, i)));
+        }
+    };
+    fit(inputs_, inputRows, std::type_identity<InputConnection>());
+    fit(outputs_, outputRows, std::type_identity<OutputConnection>());
     if (controller)
         controller->registerConnections(*this);
 }
 
 void ElementConnections::rebuildIdentifiers()
 {
-    for (size_t i = 0; i < inputs_.size(); ++i)
-        inputs_[i]->setIdentifier(pointIdentifier(element_, true, i));
-    for (size_t i = 0; i < outputs_.size(); ++i)
-        outputs_[i]->setIdentifier(pointIdentifier(element_, false, i));
+    for (size_t i = 0; i < inputCount(); ++i)
+        inputAtIndex(i)->setIdentifier(pointIdentifier<InputConnection>(element_, i));
+    for (size_t i = 0; i < outputCount(); ++i)
+        outputAtIndex(i)->setIdentifier(pointIdentifier<OutputConnection>(element_, i));
 }
 
 void ElementConnections::registerConnections()
@@ -125,12 +123,14 @@ OutputConnection *ElementConnections::outputConnectionHitAtWorkspaceLocation(con
     return hit(outputs_, location);
 }
 
-bool ElementConnections::inputsMatchOutputsOf(const ElementConnections &other, size_t from, bool allowOccupied) const
+bool ElementConnections::inputsMatchOutputsOf(const ElementConnections &other, size_t from,
+                                              bool allowOccupied) const
 {
     return match(inputs_, other.outputs_, from, allowOccupied);
 }
 
-bool ElementConnections::outputsMatchInputsOf(const ElementConnections &other, size_t from, bool allowOccupied) const
+bool ElementConnections::outputsMatchInputsOf(const ElementConnections &other, size_t from,
+                                              bool allowOccupied) const
 {
     return match(outputs_, other.inputs_, from, allowOccupied);
 }

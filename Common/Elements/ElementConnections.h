@@ -15,16 +15,18 @@ public:
     /// Makes the points fit the rows, and tells the page of those that came and went.
     void describe(std::span<const ConnectionRow> inputs, std::span<const ConnectionRow> outputs);
 
-    size_t inputCount() const { return inputs_.size(); }
-    size_t outputCount() const { return outputs_.size(); }
+    size_t inputCount() const { return size_t(inputs_.size()); }
+    size_t outputCount() const { return size_t(outputs_.size()); }
     /// Null beyond the last.
-    InputConnection *inputAtIndex(size_t index) const { return index < inputs_.size() ? inputs_[index].get() : nullptr; }
+    InputConnection *inputAtIndex(size_t index) const { return index < size_t(inputs_.size()) ? inputs_[index].get() : nullptr; }
     OutputConnection *outputAtIndex(size_t index) const
     {
-        return index < outputs_.size() ? outputs_[index].get() : nullptr;
+        return index < size_t(outputs_.size()) ? outputs_[index].get() : nullptr;
     }
-    const std::vector<std::unique_ptr<InputConnection>> &inputs() const { return inputs_; }
-    const std::vector<std::unique_ptr<OutputConnection>> &outputs() const { return outputs_; }
+    using Inputs = QVarLengthArray<std::unique_ptr<InputConnection>, 2>;
+    using Outputs = QVarLengthArray<std::unique_ptr<OutputConnection>, 1>;
+    const Inputs &inputs() const { return inputs_; }
+    const Outputs &outputs() const { return outputs_; }
 
     /// The points take their identifiers from their block's.
     void rebuildIdentifiers();
@@ -51,6 +53,6 @@ public:
 
 private:
     ActionElement &element_;
-    std::vector<std::unique_ptr<InputConnection>> inputs_;
-    std::vector<std::unique_ptr<OutputConnection>> outputs_;
+    Inputs inputs_;
+    Outputs outputs_;
 };

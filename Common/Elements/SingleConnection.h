@@ -2,8 +2,7 @@
 
 #include <QRectF>
 #include <QString>
-
-#include <vector>
+#include <QVarLengthArray>
 
 class ActionElement;
 class OutputConnection;
@@ -137,7 +136,9 @@ class OutputConnection : public SingleConnection
 public:
     using SingleConnection::SingleConnection;
 
-    const std::vector<InputConnection *> &inputConnections() const { return inputConnections_; }
+    /// Few outputs feed more than one input, so the first has its place in the object.
+    using Inputs = QVarLengthArray<InputConnection *, 1>;
+    const Inputs &inputConnections() const { return inputConnections_; }
 
     /// Sets the value here and at every input that it feeds, at once.
     void changeValueTo(qint32 value, bool withFade)
@@ -153,5 +154,5 @@ private:
     void showAll(bool withFade);
 
     friend class ConnectionController;
-    std::vector<InputConnection *> inputConnections_;
+    Inputs inputConnections_;
 };

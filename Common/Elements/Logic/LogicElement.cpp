@@ -58,7 +58,8 @@ std::span<const ConnectionRow> LogicElement::inputRows() const
     static constexpr ConnectionRow two[] = {{Binary, 52}, {Binary, 128}};
     static constexpr ConnectionRow three[] = {{Binary, 45}, {Binary, 90}, {Binary, 135}};
     static constexpr ConnectionRow four[] = {{Binary, 33}, {Binary, 71}, {Binary, 109}, {Binary, 147}};
-    static constexpr ConnectionRow five[] = {{Binary, 28}, {Binary, 59}, {Binary, 90}, {Binary, 121}, {Binary, 152}};
+    static constexpr ConnectionRow five[] = {
+        {Binary, 28}, {Binary, 59}, {Binary, 90}, {Binary, 121}, {Binary, 152}};
     static constexpr std::span<const ConnectionRow> rows[] = {one, two, three, four, five};
     if (inputCount_ < 1 || inputCount_ > mostInputs) {
         logLine(formatted("invalid input count:%lu", inputCount_));
@@ -85,7 +86,8 @@ bool LogicElement::doChange(const QString &property, const QVariant &value)
     if (count < connections().inputCount() && controller) {
         // The last wires go until the rest fits; then the first unconnected inputs do.
         std::vector<ActionElement *> sources = connections().conditionElements();
-        size_t connected = size_t(std::count_if(sources.begin(), sources.end(), [](auto *source) { return source; }));
+        size_t connected =
+            size_t(std::count_if(sources.begin(), sources.end(), [](auto *source) { return source; }));
         for (size_t i = sources.size(); connected > count;)
             if (sources[--i]) {
                 sources.erase(sources.begin() + qsizetype(i));
@@ -98,8 +100,9 @@ bool LogicElement::doChange(const QString &property, const QVariant &value)
         QVariantMap wires = controller->dictRepresentation();
         for (size_t i = 0; i < sources.size(); ++i)
             if (sources[i])
-                wires.insert(vxwStringWithElementIdentifier(connections().inputAtIndex(i)->identifier()),
-                             vxwStringWithElementIdentifier(sources[i]->connections().outputAtIndex(0)->identifier()));
+                wires.insert(
+                    vxwStringWithElementIdentifier(connections().inputAtIndex(i)->identifier()),
+                    vxwStringWithElementIdentifier(sources[i]->connections().outputAtIndex(0)->identifier()));
         controller->doResolveConnectionsFromDict(wires);
     }
     return ActionElement::doChange(property, value);
@@ -117,7 +120,7 @@ bool LogicElement::setOutput(qint32 result, bool actionsEnabled)
 bool LogicGateElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 {
     const auto &inputs = connections().inputs();
-    if (inputs.size() < fewestInputs || inputs.size() > mostInputs)
+    if (const size_t count = connections().inputCount(); count < fewestInputs || count > mostInputs)
         return false;
     bool isConnected = false;
     bool isFresh = handleInvalid;
@@ -156,6 +159,6 @@ bool LogicNOTElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
         return setOutput(0, actionsEnabled);
     if (!handleInvalid && !input.validValue())
         return false;
-    const qint32 value = input.value();
-    return setOutput(value == 0 ? 1 : value == 1 ? 0 : noValue, actionsEnabled);
+    const quint32 value = quint32(input.value());
+    return setOutput(value <= 1 ? qint32(value ^ 1) : noValue, actionsEnabled);
 }
