@@ -188,9 +188,10 @@ bool writePropertyListFile(const QString &path, const QVariant &value, QString *
         return false;
     const bool isNew = !QFile::exists(path);
     QSaveFile file(path);
+    // What is still buffered when it commits may fail to reach a full disk without anybody being told.
     if (file.open(QFile::WriteOnly) &&
         (!isNew || file.setPermissions(QFile::ReadOwner | QFile::WriteOwner)) &&
-        file.write(*data) == data->size() && file.commit())
+        file.write(*data) == data->size() && file.flush() && file.commit())
         return true;
     if (problem)
         *problem = file.errorString();
