@@ -27,9 +27,8 @@ const Setting ElementCollection::settings[] = {
     {.property = "Children",
      .field = {&ElementCollection::childrenProperty, &ElementCollection::changeChildrenProperty},
      .ownStep = true},
-    {.key = "Title",
-     .field = {&ElementCollection::titleProperty, &ElementCollection::changeTitleTo},
-     .reading = Reading::String},
+    {.key = "Title", .property = {}, .field = &ElementCollection::title_},
+    {.property = "Title", .field = {&ElementCollection::titleProperty, &ElementCollection::changeTitleTo}},
     {.property = "CorvaneElementProperty_CanDisplayNote", .field = {&ElementCollection::canDisplayNote}},
 };
 

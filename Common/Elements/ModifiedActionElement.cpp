@@ -3,7 +3,6 @@
 #include "Common/Elements/ConnectionController.h"
 #include "Common/Elements/ElementCollection.h"
 #include "Common/Localizers.h"
-#include "Common/ProgramRole.h"
 #include "Platform/TextFormat.h"
 
 #include <algorithm>

@@ -8,7 +8,6 @@
 #include "Common/Elements/ModifiedActionElement.h"
 #include "Common/Elements/RootGroup.h"
 #include "Common/Localizers.h"
-#include "Common/ProgramRole.h"
 #include "Platform/TextFormat.h"
 
 #include <algorithm>
@@ -35,8 +34,7 @@ const Setting ModifierElement::settings[] = {
      .reading = Reading::Array},
     {.key = "Scope",
      .property = {},
-     .field = {&ModifierElement::scopeProperty, &ModifierElement::takeStoredScope},
-     .reading = Reading::Int,
+     .field = &ModifierElement::scope_,
      .minimum = Limit{Global, "[object intValue] >= ModifierElement_Global"},
      .maximum = Limit{Page, "[object intValue] <= ModifierElement_Page"}},
     {.property = "Scope",
@@ -180,10 +178,12 @@ template <ModifierElement::Requirement requirement> bool ModifierElement::change
 
 template <ModifierElement::Requirement requirement> QVariant ModifierElement::storedIdentifiers() const
 {
+    // Blocks that were deleted keep their place in the list, for undo, but not in the document.
+    const ElementController *controller = currentElementController();
     QVariantList identifiers;
-    for (const auto &each : gate(requirement).elements)
-        if (const auto element = each.lock())
-            identifiers << vxwStringWithElementIdentifier(element->identifier());
+    for (const quint64 identifier : gate(requirement).identifiers)
+        if (controller && controller->elementForIdentifier(identifier, true))
+            identifiers << vxwStringWithElementIdentifier(identifier);
     return identifiers.isEmpty() ? QVariant() : identifiers;
 }
 
@@ -255,12 +255,6 @@ int ModifierElement::compareNameTo(const ModifierElement &other) const
 }
 
 // Its place in the tree
-
-bool ModifierElement::takeStoredScope(const QVariant &value)
-{
-    scope_ = value.toInt();
-    return true;
-}
 
 bool ModifierElement::changeScopeTo(const QVariant &value)
 {

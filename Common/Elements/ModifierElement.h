@@ -71,7 +71,6 @@ private:
     template <Requirement requirement> bool takeStoredIdentifiers(const QVariant &value);
     QVariant scopeProperty() const { return scope_; }
     bool changeScopeTo(const QVariant &value);
-    bool takeStoredScope(const QVariant &value);
     std::shared_ptr<ModifiedActionElement> modifiedElement(quint64 identifier) const;
 
     QString name_;

@@ -1,7 +1,7 @@
 #include "Common/Elements/StandInElement.h"
 
-#include "Common/Controllers/SharedValueController.h"
 #include "Common/Elements/ElementPage.h"
+#include "Common/Elements/RootGroup.h"
 
 #include <array>
 
@@ -59,7 +59,14 @@ void StandInElement::makePointsForWires(ElementPage &page, const QVariantMap &wi
     if (standIns.isEmpty())
         return;
 
-    const auto makePoint = [&](quint64 identifier, quint64 wiredTo) {
+    // All points that an output feeds have its type.
+    QHash<quint64, ConnectionType> types;
+    for (auto wire = wires.begin(); wire != wires.end(); ++wire)
+        for (const QVariant &end : {QVariant(wire.key()), wire.value()})
+            if (const auto *point = points.value(identifierValue(end).value_or(0)))
+                types.insert(identifierValue(wire.value()).value_or(0), point->type());
+
+    const auto makePoint = [&](quint64 identifier, ConnectionType type) {
         StandInElement *standIn = standIns.value(identifier >> 8);
         if (!standIn)
             return;
@@ -67,14 +74,12 @@ void StandInElement::makePointsForWires(ElementPage &page, const QVariantMap &wi
         const size_t index = identifier & 0x7F;
         if (rows.size() <= index)
             rows.resize(index + 1);
-        if (const SingleConnection *other = points.value(wiredTo))
-            rows[index].type = other->type();
+        rows[index].type = type;
     };
     for (auto wire = wires.begin(); wire != wires.end(); ++wire) {
-        const quint64 input = identifierValue(wire.key()).value_or(0);
         const quint64 output = identifierValue(wire.value()).value_or(0);
-        makePoint(input, output);
-        makePoint(output, input);
+        makePoint(identifierValue(wire.key()).value_or(0), types.value(output));
+        makePoint(output, types.value(output));
     }
     for (StandInElement *standIn : std::as_const(standIns)) {
         for (auto *rows : {&standIn->inputRows_, &standIn->outputRows_})
@@ -88,6 +93,17 @@ bool StandInElement::initWithDictionary(const QVariantMap &dictionary)
 {
     dictionary_ = dictionary;
     return ActionElement::initWithDictionary(dictionary);
+}
+
+void StandInElement::hierarchyDidChange()
+{
+    ActionElement::hierarchyDidChange();
+    // Shared values that no block watches are not written.
+    sharedValues_.clear();
+    if (const auto root = rootGroup())
+        for (const QVariant &identifier : dictionary_.value("Identifiers").toList())
+            sharedValues_.push_back(root->sharedValueController().addValueChangeObserver(
+                identifierValue(identifier).value_or(0), [](auto...) {}));
 }
 
 QVariantMap StandInElement::dictRepresentation() const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Common/Controllers/SharedValue.h"
 #include "Common/Elements/ActionElement.h"
 
 class ElementPage;
@@ -21,6 +22,7 @@ public:
     bool initWithDictionary(const QVariantMap &dictionary) override;
     QVariantMap dictRepresentation() const override;
     QString elementUserVisibleType() const override { return dictionary_.value("Type").toString(); }
+    void hierarchyDidChange() override;
     bool updateOutputValue(bool, bool) override { return false; }
 
     std::span<const ConnectionRow> inputRows() const override { return inputRows_; }
@@ -30,6 +32,7 @@ private:
     QVariantMap dictionary_;
     std::vector<ConnectionRow> inputRows_;
     std::vector<ConnectionRow> outputRows_;
+    std::vector<SharedValue::Observation> sharedValues_;
 };
 
 /// Keeps the place of a page or device in a group in the same way.

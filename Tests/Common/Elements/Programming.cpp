@@ -1,11 +1,16 @@
 #include "Common/Elements/Programming.h"
 
+#include "Common/Controllers/ElementController.h"
 #include "Common/Elements/ElementIdentifier.h"
 
 using namespace Platform;
 
 const ElementClass TestSourceElement::classObject{
     "TestSourceElement", ActionElement::classObject, makeElement<TestSourceElement>, {.type = "TestSource"}};
+const ElementClass TestGatedElement::classObject{"TestGatedElement",
+                                                 ModifiedActionElement::classObject,
+                                                 makeElement<TestGatedElement>,
+                                                 {.type = "TestGated"}};
 
 std::span<const ConnectionRow> TestSourceElement::outputRows() const
 {
@@ -19,14 +24,42 @@ bool TestSourceElement::updateOutputValue(bool actionsEnabled, bool)
     return true;
 }
 
-Programming::Programming(const std::vector<Block> &blocks, const QStringList &wires, const QVariantMap &pageSettings)
+std::span<const ConnectionRow> TestGatedElement::outputRows() const
+{
+    static constexpr ConnectionRow rows[] = {{ConnectionType::Binary, 90}};
+    return rows;
+}
+
+bool TestGatedElement::modifierChanged(ModifierElement &modifier)
+{
+    const bool changed = ModifiedActionElement::modifierChanged(modifier);
+    if (changed && updateOnModifierChange())
+        requestPageUpdates(1, false);
+    return changed;
+}
+
+bool TestGatedElement::updateOutputValue(bool actionsEnabled, bool)
+{
+    if (const auto value = gatedValue(next))
+        connections().outputAtIndex(0)->changeValueTo(*value, actionsEnabled);
+    return true;
+}
+
+QString TestDocument::identifier(const QString &name)
+{
+    quint64 &identifier = identifiers_[name];
+    if (!identifier)
+        identifier = generateIdentifier();
+    return vxwStringWithElementIdentifier(identifier);
+}
+
+QVariantMap TestDocument::page(const std::vector<Block> &blocks, const QStringList &wires,
+                               const QVariantMap &settings)
 {
     QVariantList elements;
     for (const Block &block : blocks) {
-        const quint64 identifier = generateIdentifier();
-        identifiers_.insert(block.name, identifier);
         QVariantMap element = block.settings;
-        element.insert("Identifier", vxwStringWithElementIdentifier(identifier));
+        element.insert("Identifier", identifier(block.name));
         element.insert("Type", block.type);
         element.insert("Location", QString("{%1, 0}").arg(200 * elements.size()));
         elements << element;
@@ -36,12 +69,46 @@ Programming::Programming(const std::vector<Block> &blocks, const QStringList &wi
         const QStringList ends = wire.split('>');
         const QStringList target = ends[1].split(':');
         const quint64 input = identifiers_.value(target[0]) + 0x80 + target.value(1).toUInt();
-        connections.insert(vxwStringWithElementIdentifier(input),
-                           vxwStringWithElementIdentifier(identifiers_.value(ends[0])));
+        connections.insert(vxwStringWithElementIdentifier(input), identifier(ends[0]));
     }
-    dictionary_ = pageSettings;
-    dictionary_.insert({{"Type", "Page"}, {"Elements", elements}, {"Connections", connections}});
+    QVariantMap dictionary = settings;
+    dictionary.insert({{"Type", "Page"}, {"Elements", elements}, {"Connections", connections}});
+    return dictionary;
+}
 
+QVariantMap TestDocument::group(const QVariantList &children, const QVariantMap &settings)
+{
+    QVariantMap dictionary = settings;
+    dictionary.insert({{"Type", "Group"}, {"Pages", children}});
+    return dictionary;
+}
+
+std::shared_ptr<CorvaneElement> TestDocument::find(const QString &name) const
+{
+    return RootGroup::defaultRootGroup()->currentElementController()->elementForIdentifier(
+        identifiers_.value(name), true);
+}
+
+ActionElement &TestDocument::block(const QString &name) const
+{
+    const auto element = find(name);
+    if (!element)
+        qFatal("There is no block %s", qPrintable(name));
+    return static_cast<ActionElement &>(*element);
+}
+
+void TestDocument::send(const QString &name, qint32 value) const
+{
+    auto &source = block<TestSourceElement>(name);
+    source.next = value;
+    source.requestPageUpdates(1, false);
+    RootGroup::defaultRootGroup()->pageController()->updatePagesWithActionsEnabled(true);
+}
+
+Programming::Programming(const std::vector<Block> &blocks, const QStringList &wires,
+                         const QVariantMap &pageSettings)
+    : dictionary_(TestDocument::page(blocks, wires, pageSettings))
+{
     const auto root = RootGroup::defaultRootGroup();
     root->buildPages({dictionary_});
     page_ = as<ElementPage>(root->children().back());
@@ -50,20 +117,3 @@ Programming::Programming(const std::vector<Block> &blocks, const QStringList &wi
 }
 
 Programming::~Programming() { RootGroup::defaultRootGroup()->removeChild(page_); }
-
-ActionElement &Programming::block(const QString &name) const
-{
-    const quint64 identifier = identifiers_.value(name);
-    for (const auto &element : page_->elements())
-        if (element->identifier() == identifier)
-            return *element;
-    qFatal("There is no block %s", qPrintable(name));
-}
-
-void Programming::send(const QString &name, qint32 value, size_t)
-{
-    auto &source = block<TestSourceElement>(name);
-    source.next = value;
-    source.requestPageUpdates(1, false);
-    RootGroup::defaultRootGroup()->pageController()->updatePagesWithActionsEnabled(true);
-}

@@ -1,13 +1,12 @@
 #pragma once
 
-#include "Common/Elements/ActionElement.h"
 #include "Common/Elements/ElementPage.h"
+#include "Common/Elements/ModifiedActionElement.h"
 #include "Common/Elements/RootGroup.h"
 
-/// Programming for tests: blocks by short names, and wires between them, on a page of the default root group.
-///
-///     Programming programming{{{"key", "Toggle"}, {"out", "NOT", {{"Input Count", 1}}}}, {"key>out"}};
-class Programming
+/// Makes the dictionaries of programming for tests. Blocks have short names, and are found by them once the
+/// programming is in the default root group.
+class TestDocument
 {
 public:
     struct Block {
@@ -17,22 +16,46 @@ public:
     };
 
     /// A wire goes from a block's first output to an input: "from>to" or "from>to:1".
-    Programming(const std::vector<Block> &blocks, const QStringList &wires = {}, const QVariantMap &pageSettings = {});
+    QVariantMap page(const std::vector<Block> &blocks, const QStringList &wires = {},
+                     const QVariantMap &settings = {});
+    static QVariantMap group(const QVariantList &children, const QVariantMap &settings = {});
+    /// As documents hold it. A name gets its identifier when it is first used.
+    QString identifier(const QString &name);
+
+    bool hasBlock(const QString &name) const { return find(name) != nullptr; }
+    ActionElement &block(const QString &name) const;
+    template <class T>
+    T &block(const QString &name) const
+    {
+        return static_cast<T &>(block(name));
+    }
+    qint32 output(const QString &name) const { return block(name).connections().outputAtIndex(0)->value(); }
+
+    /// Has a TestSource give the value, and runs a pass.
+    void send(const QString &name, qint32 value) const;
+
+private:
+    std::shared_ptr<CorvaneElement> find(const QString &name) const;
+
+    QMap<QString, quint64> identifiers_;
+};
+
+/// One page of programming that runs.
+///
+///     Programming programming{{{"key", "Toggle"}, {"out", "NOT", {{"Input Count", 1}}}}, {"key>out"}};
+class Programming : public TestDocument
+{
+public:
+    Programming(const std::vector<Block> &blocks, const QStringList &wires = {},
+                const QVariantMap &pageSettings = {});
     ~Programming();
 
-    ActionElement &block(const QString &name) const;
-    template <class T> T &block(const QString &name) const { return static_cast<T &>(block(name)); }
-    qint32 output(const QString &name) const { return block(name).connections().outputAtIndex(0)->value(); }
     /// The dictionary that such programming is made from.
     QVariantMap pageDictionary() const { return dictionary_; }
     ElementPage &page() const { return *page_; }
 
-    /// Gives a block's input a value, as if it came over a wire, and runs a pass.
-    void send(const QString &name, qint32 value, size_t input = 0);
-
 private:
     QVariantMap dictionary_;
-    QMap<QString, quint64> identifiers_;
     std::shared_ptr<ElementPage> page_;
 };
 
@@ -47,4 +70,17 @@ public:
     void determineInitialValue() override {}
     bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
     qint32 next = 0;
+};
+
+/// The same, but modifiers can gate it.
+class TestGatedElement : public ModifiedActionElement
+{
+public:
+    static const ElementClass classObject;
+    const ElementClass &classOf() const override { return classObject; }
+
+    std::span<const ConnectionRow> outputRows() const override;
+    bool modifierChanged(ModifierElement &modifier) override;
+    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    qint32 next = 1;
 };
