@@ -2,13 +2,11 @@
 
 #include "Common/CorvanePrefs.h"
 #include "Common/DriverInterface/MasterDriverInterface.h"
+#include "Common/Elements/ElementIdentifier.h"
 #include "Common/Elements/RootGroup.h"
 #include "Common/SourceController/SourceController.h"
 #include "Platform/Folders.h"
 #include "Platform/Log.h"
-#include "Platform/Machine.h"
-
-#include <QFileInfo>
 
 #include <cstdlib>
 
@@ -18,9 +16,6 @@ namespace
 {
 
 const NotificationName PrefsControllerPrefsChanged{"PrefsControllerPrefsChanged"};
-
-/// 1970-06-21 12:15 UTC, from which identifiers count too.
-constexpr double secondsFromEpochTo2001 = secondsFrom1970To2001 - 14'818'500;
 
 void startVirtualNubsIfEnabled()
 {
@@ -40,9 +35,9 @@ QString CorvaneController::applicationSupportFolder() { return Folders::userLibr
 
 CorvaneController::CorvaneController()
 {
-    srandom(unsigned(qint64(now() + secondsFromEpochTo2001)));
-    for (const QString &folder :
-         {Folders::userLibrary(), Folders::userLibrary() + "/Application Support", applicationSupportFolder()})
+    srandom(unsigned(secondsSinceReferenceDate()));
+    for (const QString &folder : {Folders::userLibrary(), Folders::userLibrary() + "/Application Support",
+                                  applicationSupportFolder()})
         if (!Folders::makePrivateFolder(folder))
             logLine(formatted("Failed to create '%@'", folder));
 

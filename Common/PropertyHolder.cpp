@@ -4,7 +4,6 @@
 #include "Common/ProgramRole.h"
 #include "Platform/Log.h"
 
-#include <algorithm>
 #include <cmath>
 
 using namespace Platform;

@@ -68,6 +68,7 @@ void SharedValueController::importSharedValues(const QVariantMap &dictionary)
         if (!value->initWithDictionary(definition.toMap()) || sharedValueWithIdentifier(value->identifier()))
             return;
         sharedValues_.push_back(value);
+        sortedIdentifiers_.reset();
     }
 }
 
@@ -78,6 +79,7 @@ void SharedValueController::resetSharedValueIdentifiers()
         const quint64 oldIdentifier = value->resetIdentifier();
         newIdentifiers.insert(vxwStringWithElementIdentifier(oldIdentifier), value->identifier());
     }
+    sortedIdentifiers_.reset();
     post(SharedValueControllerIdentifiersDidResetNotification, this, newIdentifiers);
 }
 

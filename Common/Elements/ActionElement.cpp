@@ -1,6 +1,5 @@
 #include "Common/Elements/ActionElement.h"
 
-#include "Common/Controllers/PageController.h"
 #include "Common/CorvaneResources.h"
 #include "Common/CorvaneUndoManager.h"
 #include "Common/Elements/ConnectionController.h"

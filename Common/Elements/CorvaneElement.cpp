@@ -262,8 +262,10 @@ bool CorvaneElement::setProperties(const QVariantMap &properties)
 bool CorvaneElement::restoreProperties(const QVariantMap &properties)
 {
     const bool changed = PropertyHolder::restoreProperties(properties);
-    // A snapshot may say "enabled in an inactive container" of a container that has become active since.
-    if (const auto container = parent(); container && enabledState_ == EnabledState::Inactive && container->isEnabled())
+    // Whether an enabled element runs is up to its container. Snapshots and the user's switch don't know.
+    const bool wasEnabled =
+        changed && properties.contains("Enabled") && enabledState_ != EnabledState::Disabled;
+    if (const auto container = parent(); wasEnabled && container && container->isEnabled())
         container->decideActivityOf(*this);
     return changed;
 }

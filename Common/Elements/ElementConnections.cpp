@@ -2,6 +2,7 @@
 
 #include "Common/Elements/ActionElement.h"
 #include "Common/Elements/ConnectionController.h"
+#include "Common/Elements/ElementPage.h"
 
 #include <algorithm>
 #include <cmath>
@@ -49,6 +50,8 @@ void ElementConnections::describe(std::span<const ConnectionRow> inputRows,
                                   std::span<const ConnectionRow> outputRows)
 {
     ConnectionController *controller = element_.connectionController();
+    if (const auto page = element_.page())
+        page->removeFromDisplayList(element_);
     const auto fit = [&]<class Point>(auto &points, std::span<const ConnectionRow> rows,
                                       std::type_identity<Point>) {
         while (points.size() > qsizetype(rows.size())) {

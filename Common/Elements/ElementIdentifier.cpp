@@ -15,12 +15,16 @@ constexpr quint64 step = 256;
 quint64 last = 0;
 } // namespace
 
+double secondsSinceReferenceDate()
+{
+    // A machine without a battery may start before that date.
+    return std::max(0.0, Platform::now() + Platform::secondsFrom1970To2001 - from1970ToReference);
+}
+
 quint64 generateIdentifier(bool inFuture)
 {
-    // A machine without a battery may start before the reference date.
-    const double seconds =
-        std::max(0.0, Platform::now() + Platform::secondsFrom1970To2001 - from1970ToReference);
-    const quint64 fromClock = quint64(std::llround(seconds * double(unitsPerSecond))) / step * step;
+    const quint64 fromClock =
+        quint64(std::llround(secondsSinceReferenceDate() * double(unitsPerSecond))) / step * step;
     last = std::max(fromClock, last + step);
     return inFuture ? last + century : last;
 }

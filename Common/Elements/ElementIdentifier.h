@@ -9,5 +9,8 @@
 /// years ahead, where they never meet those that the user's own elements will get.
 quint64 generateIdentifier(bool inFuture = false);
 
+/// Seconds since the moment that identifiers count from; never below 0.
+double secondsSinceReferenceDate();
+
 /// The stored form. `Platform::identifierValue` reads it.
 QString vxwStringWithElementIdentifier(quint64 identifier);

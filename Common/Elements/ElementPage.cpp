@@ -151,7 +151,14 @@ void ElementPage::resetChildValues()
     schedule_ = all;
     requestUpdates(1);
 
-    const Sweep sweep;
+    // When a block resets the very page that is being swept, the rest of that sweep sees what arrives here,
+    // and nothing that arrived before.
+    std::optional<Sweep> sweep;
+    if (!sweeping_)
+        sweep.emplace();
+    else
+        for (const auto &block : blocks)
+            block->connections().invalidateInputValues();
     for (const EvaluationOrder::Step &step : all->steps())
         step.element->determineInitialValue();
 }
@@ -179,7 +186,7 @@ void ElementPage::handleTimer(TimingElement &element)
 {
     const auto keptPage = shared(this);
     const auto keptElement = shared(&element);
-    const Moment nextFireDate = element.timerFired();
+    const std::optional<Moment> nextFireDate = element.timerFired();
     const quint64 registration = timers_[&element].registration;
     if (PageController *controller = RootGroup::defaultRootGroup()->pageController())
         controller->updatePagesWithActionsEnabled(true);
@@ -188,10 +195,10 @@ void ElementPage::handleTimer(TimingElement &element)
     const auto entry = timers_.find(&element);
     if (entry == timers_.end() || entry->second.registration != registration)
         return;
-    if (nextFireDate <= 0)
-        entry->second.timer.invalidate();
+    if (nextFireDate)
+        entry->second.timer.setFireDate(*nextFireDate);
     else
-        entry->second.timer.setFireDate(nextFireDate);
+        entry->second.timer.invalidate();
 }
 
 // The page on screen
@@ -244,9 +251,10 @@ void ElementPage::redisplayConnections()
         displayTimer_.invalidate();
 }
 
-void ElementPage::removeFromDisplayList(const ActionElement *element)
+void ElementPage::removeFromDisplayList(const ActionElement &element)
 {
-    std::erase_if(displayList_, [&](const SingleConnection *connection) { return &connection->element() == element; });
+    std::erase_if(displayList_,
+                  [&](const SingleConnection *connection) { return &connection->element() == &element; });
     if (displayList_.empty())
         displayTimer_.invalidate();
 }
@@ -377,7 +385,7 @@ void ElementPage::removeChild(const std::shared_ptr<CorvaneElement> &element)
 
 void ElementPage::elementWillLeave(ActionElement &element)
 {
-    removeFromDisplayList(&element);
+    removeFromDisplayList(element);
     std::erase(alwaysEvaluated_, &element);
     if (schedule_ && schedule_->numberOf(element))
         schedule_ = schedule_->without(element);

@@ -63,6 +63,8 @@ public:
     void resignFrontPage();
     /// Lets the point flash and fade. Answers whether the page is in front.
     bool addConnectionToDisplayList(SingleConnection &connection);
+    /// The block's points may go.
+    void removeFromDisplayList(const ActionElement &element);
 
     std::vector<std::shared_ptr<ActionElement>> elements() const;
     /// In the order in which they are drawn.
@@ -99,7 +101,6 @@ private:
     static const Setting settings[];
     void handleTimer(TimingElement &element);
     void redisplayConnections();
-    void removeFromDisplayList(const ActionElement *element);
     void reportProgress() const;
     void redraw() const;
 

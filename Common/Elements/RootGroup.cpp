@@ -25,7 +25,8 @@ RootGroup::RootGroup()
 
 std::shared_ptr<RootGroup> RootGroup::defaultRootGroup()
 {
-    static const auto root = std::make_shared<RootGroup>();
+    // Never destroyed: what its elements hold may be gone by then.
+    static const auto &root = *new auto(std::make_shared<RootGroup>());
     return root;
 }
 
@@ -93,6 +94,8 @@ ElementCollection::Elements RootGroup::pastedChildrenFromArray(const QVariantLis
     if (identifierMap)
         *identifierMap = newIdentifiers;
     temporary->setPasted(true);
+    // Modifiers bind themselves anew in the tree that takes them, where others may gate the same blocks.
+    temporary->modifierHierarchyWillChange();
     const Elements pasted = temporary->children();
     temporary->removeAllChildren();
     return pasted;

@@ -55,7 +55,10 @@ void SingleConnection::show(bool withFade)
 
 bool InputConnection::colocatedWithOutputConnection() const
 {
-    return outputConnection_ && outputConnection_->locationInWorkspace() == locationInWorkspace();
+    if (!outputConnection_)
+        return false;
+    const QPointF distance = outputConnection_->locationInWorkspace() - locationInWorkspace();
+    return distance.x() == 0 && distance.y() == 0;
 }
 
 void InputConnection::changeOutputConnectionTo(OutputConnection *output, bool withElementNotification)

@@ -5,6 +5,8 @@
 #include "Common/Localizers.h"
 #include "Platform/Log.h"
 
+#include <algorithm>
+
 using namespace Platform;
 
 const NotificationName LogicElementChanged{"LogicElementChanged"};

@@ -16,6 +16,9 @@ constexpr double shortestInterval = 0.01;
 /// A firing that comes this much before it is due counts as that one.
 constexpr double tolerance = 0.01;
 
+/// Seconds that go on evenly, also when somebody sets the clock.
+double uptime() { return double(Machine::current().clock().uptime()) / 1e9; }
+
 } // namespace
 
 const ElementClass TimingElement::classObject{
@@ -41,31 +44,32 @@ std::span<const ConnectionRow> TimingElement::outputRows() const { return Timing
 void TimingElement::startTimer(double interval)
 {
     const double period = interval >= shortestInterval ? interval : shortestInterval;
-    const Moment base = running_ ? nextFireDate_ - fireInterval_ : now();
-    nextFireDate_ = base + period;
+    const double base = running_ ? nextFiring_ - fireInterval_ : uptime();
+    nextFiring_ = base + period;
     fireInterval_ = period;
     running_ = true;
     if (const auto itsPage = page())
-        itsPage->registerTimingElement(*this, nextFireDate_);
+        itsPage->registerTimingElement(*this, nextFireDate());
 }
+
+Moment TimingElement::nextFireDate() const { return now() + nextFiring_ - uptime(); }
 
 void TimingElement::stopTimer()
 {
     if (const auto itsPage = page())
         itsPage->unregisterTimingElement(*this);
-    nextFireDate_ = distantFuture;
     running_ = false;
 }
 
-Moment TimingElement::timerFired()
+std::optional<Moment> TimingElement::timerFired()
 {
-    const double late = now() + tolerance - nextFireDate_;
+    const double late = uptime() + tolerance - nextFiring_;
     if (late > 0)
-        nextFireDate_ += std::ceil(late / fireInterval_) * fireInterval_;
+        nextFiring_ += std::ceil(late / fireInterval_) * fireInterval_;
     if (handleTimer())
-        return nextFireDate_;
+        return nextFireDate();
     running_ = false;
-    return -1;
+    return {};
 }
 
 void TimingElement::determineInitialValue()

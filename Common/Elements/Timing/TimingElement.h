@@ -3,8 +3,10 @@
 #include "Common/Elements/ActionElement.h"
 #include "Platform/Clock.h"
 
-/// Base of the blocks whose output depends on time. Each has one timer, which its page keeps. Firings stay on a grid from
-/// the start on, so that late ones don't shift the later ones.
+#include <optional>
+
+/// Base of the blocks whose output depends on time. Each has one timer, which its page keeps. Firings stay on
+/// a grid from the start on, so that late ones don't shift the later ones.
 class TimingElement : public ActionElement
 {
 public:
@@ -17,8 +19,8 @@ public:
     /// Seconds as users read them: with at most two decimals.
     static QString secondsText(double seconds);
 
-    /// Called by the page when the timer fires. Answers when it is to fire next, or -1 when it ends.
-    Platform::Moment timerFired();
+    /// Called by the page when the timer fires. Answers when it is to fire next; nothing when it ends.
+    std::optional<Platform::Moment> timerFired();
 
     std::span<const ConnectionRow> inputRows() const override;
     std::span<const ConnectionRow> outputRows() const override;
@@ -37,7 +39,9 @@ protected:
     virtual bool handleTimer() { return false; }
 
 private:
+    Platform::Moment nextFireDate() const;
+
     double fireInterval_ = 0;
-    Platform::Moment nextFireDate_ = Platform::distantFuture;
+    double nextFiring_ = 0; ///< on the machine's even clock
     bool running_ = false;
 };
