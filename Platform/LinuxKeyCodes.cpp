@@ -51,7 +51,7 @@ constexpr Entry keys[] = {
     {0x7C, KEY_RIGHT},      {0x7D, KEY_DOWN},       {0x7E, KEY_UP},         {0x7F, KEY_POWER},
 };
 
-/// By usage of the consumer page.
+/// By usage of the consumer page. Documents hold 0x173 and 0x174 for the screen's brightness.
 constexpr Entry consumerKeys[] = {
     {0x030, KEY_POWER},         {0x031, KEY_RESTART},      {0x032, KEY_SLEEP},
     {0x040, KEY_MENU},          {0x06F, KEY_BRIGHTNESSUP}, {0x070, KEY_BRIGHTNESSDOWN},
@@ -61,7 +61,8 @@ constexpr Entry consumerKeys[] = {
     {0x0B5, KEY_NEXTSONG},      {0x0B6, KEY_PREVIOUSSONG}, {0x0B7, KEY_STOPCD},
     {0x0B8, KEY_EJECTCD},       {0x0B9, KEY_SHUFFLE},      {0x0CD, KEY_PLAYPAUSE},
     {0x0CF, KEY_VOICECOMMAND},  {0x0E2, KEY_MUTE},         {0x0E5, KEY_BASSBOOST},
-    {0x0E9, KEY_VOLUMEUP},      {0x0EA, KEY_VOLUMEDOWN},   {0x183, KEY_CONFIG},
+    {0x0E9, KEY_VOLUMEUP},      {0x0EA, KEY_VOLUMEDOWN},   {0x173, KEY_BRIGHTNESSUP},
+    {0x174, KEY_BRIGHTNESSDOWN}, {0x183, KEY_CONFIG},
     {0x184, KEY_WORDPROCESSOR}, {0x185, KEY_EDITOR},       {0x186, KEY_SPREADSHEET},
     {0x18A, KEY_MAIL},          {0x18D, KEY_ADDRESSBOOK},  {0x18E, KEY_CALENDAR},
     {0x192, KEY_CALC},          {0x194, KEY_FILE},         {0x196, KEY_WWW},

@@ -2,7 +2,6 @@
 
 #include <QtGlobal>
 
-#include <memory>
 #include <vector>
 
 namespace Platform
@@ -22,11 +21,14 @@ public:
     static constexpr qint32 largest = 0xFFFF;
     static constexpr char node[] = "/dev/uinput";
 
-    /// Null, with the reason in `errno`, where the user may not have such devices.
-    static std::unique_ptr<UinputDevice> create(const Description &description);
+    explicit UinputDevice(const Description &description);
     ~UinputDevice();
     UinputDevice(const UinputDevice &) = delete;
     UinputDevice &operator=(const UinputDevice &) = delete;
+
+    bool isOpen() const { return file_ >= 0; }
+    /// Why it isn't open, as `errno` has it.
+    int problem() const { return problem_; }
 
     struct Event {
         quint16 type;
@@ -37,9 +39,8 @@ public:
     void send(std::initializer_list<Event> events);
 
 private:
-    explicit UinputDevice(int file) : file_(file) {}
-
-    int file_;
+    int file_ = -1;
+    int problem_ = 0;
 };
 
 } // namespace Platform

@@ -3,12 +3,11 @@
 #include <QtGlobal>
 
 #include <atomic>
-#include <memory>
+
+struct _XDisplay;
 
 namespace Platform
 {
-
-struct X11Connection;
 
 /// The X server keeps pressed what a program pressed before it ended. A small process beside ours waits for
 /// that end, whatever brings it, and releases what was left.
@@ -34,8 +33,8 @@ private:
     [[noreturn]] void waitAndRelease(int ourEnd, int server, int testExtension) const;
 
     Held *held_;
-    std::unique_ptr<X11Connection> connection_; ///< for the other process, which can't open one
-    int program_ = -1;                          ///< closed when our process ends
+    _XDisplay *display_; ///< for the other process, which can't open one
+    int program_ = -1;   ///< closed when our process ends
     int guard_ = -1;
 };
 
