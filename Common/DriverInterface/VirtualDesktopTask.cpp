@@ -3,6 +3,7 @@
 #include "Platform/TextFormat.h"
 
 #include <algorithm>
+#include <cmath>
 
 using Platform::formatted;
 
@@ -68,6 +69,8 @@ Record recordOf(const WindowPointerTask &task)
         return {};
     return TaskRecord(TaskType::WindowPointer, {task.xLoc, task.yLoc, task.corner});
 }
+Record recordOf(const RememberPointerTask &) { return {}; }
+Record recordOf(const ReturnPointerTask &) { return {}; }
 Record recordOf(const ScrollWheelTask &task)
 {
     return TaskRecord(TaskType::ScrollWheel, {task.deltaAxis1, task.deltaAxis2, task.deltaAxis3});
@@ -116,6 +119,8 @@ QString descriptionOf(const WindowPointerTask &task)
 {
     return formatted("{ WindowPointer corner:%d xLoc:%d yLoc:%d }", task.corner, task.xLoc, task.yLoc);
 }
+QString descriptionOf(const RememberPointerTask &) { return "{ RememberPointer }"; }
+QString descriptionOf(const ReturnPointerTask &) { return "{ ReturnPointer }"; }
 QString descriptionOf(const ScrollWheelTask &task)
 {
     return formatted("{ ScrollWheel axis1:%d axis2:%d axis3:%d }", task.deltaAxis1, task.deltaAxis2,
@@ -131,6 +136,12 @@ QString descriptionOf(const KeystrokesDelayTask &task)
 }
 
 } // namespace
+
+qint16 nearestTaskNumber(double value)
+{
+    using Limits = std::numeric_limits<qint16>;
+    return qint16(std::clamp<double>(std::round(value), Limits::min(), Limits::max()));
+}
 
 std::optional<TaskRecord> recordOfTask(const VirtualDesktopTask &task)
 {

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <QByteArrayView>
+#include <QPointF>
 #include <QString>
 
 #include <array>
 #include <initializer_list>
+#include <memory>
 #include <optional>
 #include <type_traits>
 #include <variant>
@@ -114,6 +116,24 @@ struct WindowPointerTask {
     QString windowName = {}; ///< the focused window when empty
 };
 
+/// What a block that moves the pointer there and back keeps in between. Only the thread that performs the
+/// tasks looks at it.
+struct PointerReturn {
+    bool isDue = false;                   ///< the pointer has moved there and not back
+    std::optional<QPointF> position = {}; ///< nothing where the desktop doesn't tell
+};
+
+/// Notes where the pointer is.
+struct RememberPointerTask {
+    std::shared_ptr<PointerReturn> place;
+};
+
+/// Moves the pointer to where it was noted, once. Where that isn't known, it moves by the distance.
+struct ReturnPointerTask {
+    std::shared_ptr<PointerReturn> place;
+    RelativePointerTask distance = {};
+};
+
 struct ScrollWheelTask {
     qint16 deltaAxis1 = 0; ///< vertical
     qint16 deltaAxis2 = 0; ///< horizontal
@@ -132,10 +152,13 @@ struct KeystrokesDelayTask {
 /// One thing for the desktop to do.
 using VirtualDesktopTask =
     std::variant<KeyboardTask, MouseButtonTask, RelativePointerTask, AbsolutePointerTask, WindowPointerTask,
-                 ScrollWheelTask, DelayTask, KeystrokesDelayTask>;
+                 RememberPointerTask, ReturnPointerTask, ScrollWheelTask, DelayTask, KeystrokesDelayTask>;
+
+/// The nearest number that a record can hold.
+qint16 nearestTaskNumber(double value);
 
 /// Nothing for records that no task is made of.
 std::optional<VirtualDesktopTask> taskFromRecord(const TaskRecord &record);
-/// Nothing for a move to a window by name, which no record can hold.
+/// Nothing for moves to a window by name and for those there and back, which no record can hold.
 std::optional<TaskRecord> recordOfTask(const VirtualDesktopTask &task);
 QString descriptionOfTask(const VirtualDesktopTask &task);

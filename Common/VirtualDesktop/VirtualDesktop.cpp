@@ -64,6 +64,8 @@ struct VirtualDesktop::EventSources {
     void operator()(const AbsolutePointerTask &task) { mouse.performAbsolutePointerTask(task); }
     void operator()(const RelativePointerTask &task) { mouse.performRelativePointerTask(task); }
     void operator()(const WindowPointerTask &task) { mouse.performWindowPointerTask(task); }
+    void operator()(const RememberPointerTask &task) { mouse.performRememberPointerTask(task); }
+    void operator()(const ReturnPointerTask &task) { mouse.performReturnPointerTask(task); }
     void operator()(const ScrollWheelTask &task) { mouse.performScrollWheelTask(task); }
     void operator()(const DelayTask &task)
     {
@@ -105,6 +107,11 @@ VirtualDesktop &VirtualDesktop::sharedVirtualDesktop()
 
 VirtualDesktop::VirtualDesktop()
 {
+    pendingTransactions_.reserve(usualCount);
+    usedTransactions_.reserve(usualCount);
+    for (size_t i = 0; i < usualCount; ++i)
+        usedTransactions_.emplace_back(std::make_shared<TaskTransaction>())->taskLists.reserve(usualCount);
+
     MasterDriverInterface::sharedInterface(); // which the thread will use
     Machine::current().threads().start("Event Transmission", [this] { transmitThreadMain(); });
 }

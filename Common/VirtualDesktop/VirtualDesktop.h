@@ -19,7 +19,7 @@ private:
 /// Takes all output of the program. Transactions leave in the order in which they were opened, to a thread of
 /// its own that performs one task list after another. The engine never waits for it.
 ///
-/// All operations are for the main thread. Once there were a few transactions, none of this needs memory.
+/// All operations are for the main thread. None needs memory, unless there is more at once than ever before.
 class VirtualDesktop
 {
 public:
@@ -41,6 +41,8 @@ public:
     void resetVirtualSourcesAndFlushPendingTransactions();
 
 private:
+    static constexpr size_t usualCount = 16; ///< of the open transactions, and of the task lists in each
+
     struct EventSources;
     enum Command : quint32 { ResetKeyboards = 1, ResetMouse = 2 };
 
@@ -48,6 +50,7 @@ private:
     class Queue
     {
     public:
+        Queue() { lists_.reserve(usualCount * usualCount); }
         void append(const std::vector<CorvaneTask> &lists);
         std::optional<CorvaneTask> takeFirst();
         void clear();

@@ -81,6 +81,20 @@ void VirtualMouseEventSource::performWindowPointerTask(const WindowPointerTask &
         moveCursorTo(cornerOf(*window, task.corner) + QPointF(task.xLoc, task.yLoc));
 }
 
+void VirtualMouseEventSource::performRememberPointerTask(const RememberPointerTask &task)
+{
+    *task.place = {true, desktop().pointerPosition()};
+}
+
+void VirtualMouseEventSource::performReturnPointerTask(const ReturnPointerTask &task)
+{
+    const PointerReturn place = std::exchange(*task.place, {});
+    if (place.position)
+        moveCursorTo(*place.position);
+    else if (place.isDue)
+        performRelativePointerTask(task.distance);
+}
+
 void VirtualMouseEventSource::moveCursorTo(QPointF point, const QRectF &reference)
 {
     const QRectF screen = desktop().firstScreen();

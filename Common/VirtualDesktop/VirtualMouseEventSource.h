@@ -15,6 +15,8 @@ public:
     void performAbsolutePointerTask(const AbsolutePointerTask &task);
     void performRelativePointerTask(const RelativePointerTask &task);
     void performWindowPointerTask(const WindowPointerTask &task);
+    void performRememberPointerTask(const RememberPointerTask &task);
+    void performReturnPointerTask(const ReturnPointerTask &task);
     void performScrollWheelTask(const ScrollWheelTask &task);
     void cancelAllActivity() override;
 
