@@ -38,6 +38,8 @@ template <class T> T propertyAs(const QVariant &value)
         return value.toString();
     else if constexpr (std::is_same_v<T, QByteArray>)
         return value.toByteArray();
+    else if constexpr (std::is_same_v<T, QVariantList>)
+        return value.toList();
     else if constexpr (std::is_same_v<T, qint32>)
         return intValue(value).value_or(0);
     else if constexpr (std::is_same_v<T, quint32>)
@@ -58,6 +60,8 @@ template <class T> Reading readingOf()
         return Reading::String;
     else if constexpr (std::is_same_v<T, QByteArray>)
         return Reading::Data;
+    else if constexpr (std::is_same_v<T, QVariantList>)
+        return Reading::Array;
     else if constexpr (std::is_same_v<T, qint32>)
         return Reading::Int;
     else if constexpr (std::is_same_v<T, quint32>)

@@ -46,7 +46,8 @@ private:
         bool (PropertyHolder::*change)(const QVariant &);
     };
     std::variant<bool PropertyHolder::*, qint32 PropertyHolder::*, quint32 PropertyHolder::*, qint64 PropertyHolder::*,
-                 quint64 PropertyHolder::*, double PropertyHolder::*, QString PropertyHolder::*, QByteArray PropertyHolder::*, Operations>
+                 quint64 PropertyHolder::*, double PropertyHolder::*, QString PropertyHolder::*, QByteArray PropertyHolder::*,
+                 QVariantList PropertyHolder::*, Operations>
         place_;
 };
 
@@ -60,8 +61,9 @@ struct Limit {
 /// What of its object a change of a setting touches.
 enum Touches : unsigned {
     Nothing = 0,
-    Face = 1,  ///< the title lines of a block
-    Points = 2 ///< the connection points of a block, and with them its face
+    Face = 1,   ///< the title lines of a block
+    Points = 2, ///< the connection points of a block, and with them its face
+    Effect = 4  ///< what an output block does when it acts
 };
 
 /// One setting of a class. The order of a class's settings is the order in which they are read, written and applied.

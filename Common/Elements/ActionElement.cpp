@@ -345,7 +345,7 @@ void ActionElement::settingChanged(const Setting &setting)
 {
     if (setting.touches & Points)
         buildConnections();
-    if (setting.touches)
+    if (setting.touches & (Face | Points))
         redraw();
 }
 

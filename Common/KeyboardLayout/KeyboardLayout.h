@@ -42,7 +42,7 @@ private:
     };
 
     template <class Visit>
-    void forEachTypingKey(Visit visit) const;
+    void forEachKey(Visit visit) const;
     void addText(const QString &text, const KeystrokePair &pair);
     void rearrangeSpecialJISCharacters();
 

@@ -21,9 +21,11 @@ HIDActivitySource::HIDActivitySource(std::shared_ptr<VXHIDDevice> device) : devi
 
 void HIDActivitySource::start()
 {
-    if (coordinator_)
+    if (coordinator_) {
+        coordinator_->startDevice();
         registration_ = coordinator_->addDeviceNotification(
             std::static_pointer_cast<HIDActivitySource>(shared_from_this()));
+    }
     ActivitySource::start();
 }
 

@@ -76,10 +76,19 @@ void OutputElement::willBeAddedToParent(ElementCollection *newParent)
     leaveChain();
 }
 
+void OutputElement::wasAddedToParent()
+{
+    ActionElement::wasAddedToParent();
+    VirtualDesktop::sharedVirtualDesktop(); // so that its thread runs before the first key is pressed
+    rebuildTaskLists();
+}
+
 void OutputElement::hierarchyDidChange()
 {
     ActionElement::hierarchyDidChange();
     std::erase_if(followers_, [](const Follower &follower) { return !follower.element; });
+    if (!rootGroup())
+        releaseHeldKeys();
 }
 
 QVariant OutputElement::storedChain() const
@@ -107,17 +116,89 @@ bool OutputElement::takeStoredChain(const QVariant &value)
 void OutputElement::settingChanged(const Setting &setting)
 {
     ActionElement::settingChanged(setting);
-    flushTaskLists();
+    if (setting.touches & Effect)
+        rebuildTaskLists();
+}
+
+namespace
+{
+
+/// Releases the keys and buttons that the lists press and leave pressed, the last one first.
+OutputElement::TaskLists releasesAfter(const OutputElement::TaskLists &taskLists)
+{
+    std::vector<TaskRecord> held;
+    const auto follow = [&](auto task) {
+        if constexpr (requires { task.isPress(); }) {
+            const bool isPress = task.isPress();
+            task.action = 1;
+            const TaskRecord release = *recordOfTask(task);
+            std::erase_if(held, [&](const TaskRecord &each) { return each.bytes() == release.bytes(); });
+            if (isPress)
+                held.insert(held.begin(), release);
+        }
+    };
+    for (const CorvaneTask &taskList : taskLists)
+        for (const VirtualDesktopTask &task : taskList.taskArray())
+            std::visit(follow, task);
+
+    if (held.empty())
+        return {};
+    CorvaneTask releases;
+    for (const TaskRecord &release : held)
+        releases.addTaskInfo(release);
+    return {releases};
+}
+
+} // namespace
+
+void OutputElement::rebuildTaskLists()
+{
+    releaseHeldKeys();
+    onTaskList_.clear();
+    offTaskList_.clear();
+    buildCorvaneTasks(onTaskList_, offTaskList_);
+    releases_ = releasesAfter(onTaskList_);
+}
+
+bool OutputElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+{
+    const bool changed = ActionElement::updateOutputValue(actionsEnabled, handleInvalid);
+    if (changed && (!actionsEnabled || connections().outputAtIndex(0)->value() == noValue))
+        releaseHeldKeys();
+    return changed;
+}
+
+const OutputElement::TaskLists &OutputElement::currentTaskList() const
+{
+    return connections().outputAtIndex(0)->value() ? onTaskList_ : offTaskList_;
 }
 
 void OutputElement::performAction()
 {
-    if (!std::exchange(hasTaskLists_, true)) {
-        onTaskList_.clear();
-        offTaskList_.clear();
-        buildCorvaneTasks(onTaskList_, offTaskList_);
-    }
-    performTaskList(connections().outputAtIndex(0)->value() ? onTaskList_ : offTaskList_);
+    hasTurnedOn_ = connections().outputAtIndex(0)->value() != 0;
+    performTaskList(currentTaskList());
+}
+
+void OutputElement::releaseHeldKeys()
+{
+    if (!std::exchange(hasTurnedOn_, false) || releases_.empty())
+        return;
+    VirtualDesktop &desktop = VirtualDesktop::sharedVirtualDesktop();
+    const VirtualDesktop::Transaction transaction = desktop.openTaskTransaction();
+    transaction->taskLists = releases_;
+    desktop.closeTaskTransaction(transaction);
+}
+
+void OutputElement::containerWasDisabled()
+{
+    releaseHeldKeys();
+    ActionElement::containerWasDisabled();
+}
+
+void OutputElement::tearDown()
+{
+    releaseHeldKeys();
+    ActionElement::tearDown();
 }
 
 void OutputElement::performTaskList(const TaskLists &taskList)
