@@ -57,26 +57,22 @@ qint32 devicePosition(double position, double length)
 
 } // namespace
 
-LinuxDesktop::LinuxDesktop()
-    : x11_(X11Display::open()),
-      hasX11Pointer_(x11_ && x11_->ownsScreen()),
-      keyboard_({"Virtual keyboard", linuxKeyCodes(), {}, {}}),
-      mouse_({"Virtual mouse", buttonCodes(), {REL_X, REL_Y, REL_WHEEL, REL_HWHEEL}, {}})
+LinuxDesktop::LinuxDesktop() : x11_(X11Display::open()), hasX11Pointer_(x11_ && x11_->ownsScreen())
 {
+    if (hasX11Pointer_ && !x11_->readsDevices())
+        return;
+    keyboard_ = UinputDevice::create({"Virtual keyboard", linuxKeyCodes(), {}, {}});
+    if (!keyboard_ && !hasX11Pointer_) {
+        problems_ += formatted(
+            "Keys, clicks and moves can't be sent: %s can't be opened (%s). Give the user the right "
+            "to write to it.",
+            UinputDevice::node, std::strerror(errno));
+        logLine(problems_.last());
+    }
+    mouse_ =
+        UinputDevice::create({"Virtual mouse", buttonCodes(), {REL_X, REL_Y, REL_WHEEL, REL_HWHEEL}, {}});
     if (!hasX11Pointer_)
-        pointer_.emplace(UinputDevice::Description{"Virtual pointer", {BTN_LEFT}, {}, {ABS_X, ABS_Y}});
-    for (const QString &problem : problems())
-        logLine(problem);
-}
-
-QStringList LinuxDesktop::problems() const
-{
-    if (keyboard_.isOpen() || hasX11Pointer_)
-        return {};
-    return {
-        formatted("Keys, clicks and moves can't be sent: %s can't be opened (%s). Give the user the right to "
-                  "write to it.",
-                  UinputDevice::node, std::strerror(keyboard_.problem()))};
+        pointer_ = UinputDevice::create({"Virtual pointer", {BTN_LEFT}, {}, {ABS_X, ABS_Y}});
 }
 
 void LinuxDesktop::postKey(const KeyEvent &event)
@@ -96,8 +92,8 @@ void LinuxDesktop::sendKey(quint16 linuxCode, int value)
     if (!linuxCode)
         return;
     const std::lock_guard lock(mutex_);
-    if (keyboard_.isOpen())
-        keyboard_.send({{EV_KEY, linuxCode, value}});
+    if (keyboard_)
+        keyboard_->send({{EV_KEY, linuxCode, value}});
     else if (x11_ && value < 2)
         x11_->sendKey(linuxCode, value);
 }
@@ -110,8 +106,8 @@ void LinuxDesktop::postButton(int button, bool isDown)
     const std::lock_guard lock(mutex_);
     const quint32 bit = 1U << button;
     buttons_ = isDown ? buttons_ | bit : buttons_ & ~bit;
-    if (mouse_.isOpen()) {
-        mouse_.send({{EV_KEY, code, isDown}});
+    if (mouse_) {
+        mouse_->send({{EV_KEY, code, isDown}});
         waitForButton(button, isDown);
     } else if (x11_) {
         x11_->sendButton(button, isDown);
@@ -136,8 +132,8 @@ void LinuxDesktop::waitForButton(int button, bool isDown)
 void LinuxDesktop::postScroll(int vertical, int horizontal, int)
 {
     const std::lock_guard lock(mutex_);
-    if (mouse_.isOpen())
-        mouse_.send({{EV_REL, REL_WHEEL, vertical}, {EV_REL, REL_HWHEEL, -horizontal}});
+    if (mouse_)
+        mouse_->send({{EV_REL, REL_WHEEL, vertical}, {EV_REL, REL_HWHEEL, -horizontal}});
     else if (x11_)
         x11_->sendScroll(vertical, horizontal);
 }
@@ -147,7 +143,7 @@ void LinuxDesktop::postPointer(PointerEvent, QPointF position, quint64)
     const std::lock_guard lock(mutex_);
     if (hasX11Pointer_) {
         x11_->movePointer(position.toPoint());
-    } else if (pointer_->isOpen()) {
+    } else if (pointer_) {
         const QRectF &screen = deviceScreen();
         pointer_->send({{EV_ABS, ABS_X, devicePosition(position.x(), screen.width())},
                         {EV_ABS, ABS_Y, devicePosition(position.y(), screen.height())}});
@@ -157,8 +153,8 @@ void LinuxDesktop::postPointer(PointerEvent, QPointF position, quint64)
 void LinuxDesktop::postPointerDistance(QPointF distance)
 {
     const std::lock_guard lock(mutex_);
-    if (mouse_.isOpen())
-        mouse_.send({{EV_REL, REL_X, distance.toPoint().x()}, {EV_REL, REL_Y, distance.toPoint().y()}});
+    if (mouse_)
+        mouse_->send({{EV_REL, REL_X, distance.toPoint().x()}, {EV_REL, REL_Y, distance.toPoint().y()}});
 }
 
 std::optional<QPointF> LinuxDesktop::pointerPosition()

@@ -30,19 +30,20 @@ public:
     KeyRepeat keyRepeat() override;
     std::optional<QRectF> focusedWindow() override;
     std::optional<QRectF> windowWithTitle(const QString &title) override;
-    QStringList problems() const override;
+    QStringList problems() const override { return problems_; }
 
 private:
     void sendKey(quint16 linuxCode, int value);
     void waitForButton(int button, bool isDown);
 
-    mutable std::mutex mutex_;
+    std::mutex mutex_;
     std::unique_ptr<X11Display> x11_;
     bool hasX11Pointer_;
-    UinputDevice keyboard_;
-    UinputDevice mouse_;
-    std::optional<UinputDevice> pointer_; ///< takes positions, when the X server doesn't
-    quint32 buttons_ = 0;                 ///< that we hold
+    std::unique_ptr<UinputDevice> keyboard_;
+    std::unique_ptr<UinputDevice> mouse_;
+    std::unique_ptr<UinputDevice> pointer_; ///< takes positions, when the X server doesn't
+    QStringList problems_;
+    quint32 buttons_ = 0; ///< that we hold
 };
 
 } // namespace Platform

@@ -36,18 +36,21 @@ std::shared_ptr<const KeyboardLayoutData> layoutOfServer()
     if (!map || ::XkbGetState(display, XkbUseCoreKbd, &state) != Success)
         return nullptr;
 
-    const auto layout = std::make_shared<KeyboardLayoutData>(layoutOfKeymap({
-        .name = groupName(display, map, state.group),
-        .symbol =
-            [&](quint32 key, quint32 modifiers) {
-                KeySym symbol = NoSymbol;
-                quint32 unused = 0;
-                ::XkbTranslateKeyCode(map, KeyCode(key), XkbBuildCoreState(modifiers, state.group), &unused,
-                                      &symbol);
-                return xkb_keysym_t(symbol);
-            },
-        .modifiersOfKey = [&](quint32 key) { return quint32(map->map->modmap[key]); },
-    }));
+    const auto symbol = [&](quint32 key, quint32 modifiers) {
+        KeySym found = NoSymbol;
+        quint32 unused = 0;
+        ::XkbTranslateKeyCode(map, KeyCode(key), XkbBuildCoreState(modifiers, state.group), &unused, &found);
+        return xkb_keysym_t(found);
+    };
+    // The map names one key for each modifier; others with the same symbol do the same.
+    const auto modifiersOfKey = [&](quint32 key) {
+        quint32 modifiers = 0;
+        for (quint32 other = map->min_key_code; other <= map->max_key_code; ++other)
+            modifiers |= symbol(other, 0) == symbol(key, 0) ? map->map->modmap[other] : 0;
+        return modifiers;
+    };
+    const auto layout = std::make_shared<KeyboardLayoutData>(
+        layoutOfKeymap({groupName(display, map, state.group), symbol, modifiersOfKey}));
     ::XkbFreeKeyboard(map, 0, True);
     return layout;
 }

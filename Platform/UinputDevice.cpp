@@ -6,25 +6,24 @@
 #include <unistd.h>
 
 #include <array>
-#include <cerrno>
 #include <cstring>
 #include <utility>
 
 namespace Platform
 {
 
-UinputDevice::UinputDevice(const Description &description)
-    : file_(::open(node, O_WRONLY | O_NONBLOCK | O_CLOEXEC))
+std::unique_ptr<UinputDevice> UinputDevice::create(const Description &description)
 {
-    if (file_ < 0) {
-        problem_ = errno;
-        return;
-    }
-    const auto enable = [this](unsigned long request, int type, const std::vector<quint16> &codes) {
+    const int file = ::open(node, O_WRONLY | O_NONBLOCK | O_CLOEXEC);
+    if (file < 0)
+        return nullptr;
+    std::unique_ptr<UinputDevice> device(new UinputDevice(file));
+
+    const auto enable = [file](unsigned long request, int type, const std::vector<quint16> &codes) {
         if (!codes.empty())
-            ::ioctl(file_, UI_SET_EVBIT, type);
+            ::ioctl(file, UI_SET_EVBIT, type);
         for (const quint16 code : codes)
-            ::ioctl(file_, request, code);
+            ::ioctl(file, request, code);
     };
     // Without EV_REP the kernel repeats nothing by itself.
     enable(UI_SET_KEYBIT, EV_KEY, description.keys);
@@ -34,23 +33,17 @@ UinputDevice::UinputDevice(const Description &description)
         uinput_abs_setup setup{};
         setup.code = axis;
         setup.absinfo.maximum = largest;
-        ::ioctl(file_, UI_ABS_SETUP, &setup);
+        ::ioctl(file, UI_ABS_SETUP, &setup);
     }
 
     uinput_setup setup{};
     setup.id.bustype = BUS_VIRTUAL;
     std::strncpy(setup.name, description.name, sizeof(setup.name) - 1);
-    if (::ioctl(file_, UI_DEV_SETUP, &setup) < 0 || ::ioctl(file_, UI_DEV_CREATE) < 0) {
-        problem_ = errno;
-        ::close(std::exchange(file_, -1));
-    }
+    const bool isMade = ::ioctl(file, UI_DEV_SETUP, &setup) == 0 && ::ioctl(file, UI_DEV_CREATE) == 0;
+    return isMade ? std::move(device) : nullptr;
 }
 
-UinputDevice::~UinputDevice()
-{
-    if (isOpen())
-        ::close(file_);
-}
+UinputDevice::~UinputDevice() { ::close(file_); }
 
 void UinputDevice::send(std::initializer_list<Event> events)
 {

@@ -2,6 +2,7 @@
 
 #include <QtGlobal>
 
+#include <memory>
 #include <vector>
 
 namespace Platform
@@ -21,14 +22,11 @@ public:
     static constexpr qint32 largest = 0xFFFF;
     static constexpr char node[] = "/dev/uinput";
 
-    explicit UinputDevice(const Description &description);
+    /// Null, with the reason in `errno`, where the user may not have such devices.
+    static std::unique_ptr<UinputDevice> create(const Description &description);
     ~UinputDevice();
     UinputDevice(const UinputDevice &) = delete;
     UinputDevice &operator=(const UinputDevice &) = delete;
-
-    bool isOpen() const { return file_ >= 0; }
-    /// Why it isn't open, as `errno` has it.
-    int problem() const { return problem_; }
 
     struct Event {
         quint16 type;
@@ -39,8 +37,9 @@ public:
     void send(std::initializer_list<Event> events);
 
 private:
-    int file_ = -1;
-    int problem_ = 0;
+    explicit UinputDevice(int file) : file_(file) {}
+
+    int file_;
 };
 
 } // namespace Platform

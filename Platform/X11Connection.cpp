@@ -14,6 +14,7 @@ std::unique_ptr<X11Connection> X11Connection::open()
 X11Connection::X11Connection(Display *opened) : display(opened), root(DefaultRootWindow(opened))
 {
     ::XSetErrorHandler([](Display *, XErrorEvent *) { return 0; });
+    ::XSetIOErrorHandler([](Display *) { return 0; });
     ::XSetIOErrorExitHandler(
         display, [](Display *, void *lost) { *static_cast<bool *>(lost) = true; }, &isLost);
 }

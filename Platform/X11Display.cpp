@@ -62,6 +62,12 @@ X11Display::~X11Display() = default;
 
 bool X11Display::ownsScreen() const { return !std::getenv("WAYLAND_DISPLAY"); }
 
+bool X11Display::readsDevices() const
+{
+    int unused = 0;
+    return ::XQueryExtension(parts_->display, "XFree86-VidModeExtension", &unused, &unused, &unused);
+}
+
 void X11Display::sendKey(quint16 linuxKeyCode, bool isDown)
 {
     const int key = linuxKeyCode + firstKey;

@@ -18,6 +18,8 @@ public:
 
     /// Whether the server has the screen and the pointer. Under Wayland it only serves older programs.
     bool ownsScreen() const;
+    /// Whether it listens to the machine's devices. Those that show their screen elsewhere don't.
+    bool readsDevices() const;
 
     /// Keys are named by their Linux codes, buttons count as the program does. They come out of the server's
     /// test extension; what is held when the program ends is released.

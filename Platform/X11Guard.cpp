@@ -3,14 +3,14 @@
 #include <fcntl.h>
 #include <poll.h>
 #include <sys/mman.h>
-#include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <csignal>
 #include <new>
 
-#include <X11/Xlib.h>
+#include "Platform/X11Connection.h"
+
 #include <X11/Xproto.h>
 #include <X11/extensions/xtestproto.h>
 
@@ -40,28 +40,28 @@ void release(int server, int testExtension, int eventType, const std::atomic<boo
 X11Guard::X11Guard()
     : held_(new (::mmap(nullptr, sizeof(Held), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0))
                 Held()),
-      display_(::XOpenDisplay(nullptr))
+      connection_(X11Connection::open())
 {
     int testExtension = 0;
     int unused = 0;
     int ends[2];
-    if (!display_ || !::XQueryExtension(display_, "XTEST", &testExtension, &unused, &unused) ||
+    if (!connection_ || !::XQueryExtension(connection_->display, "XTEST", &testExtension, &unused, &unused) ||
         ::pipe2(ends, O_CLOEXEC) != 0)
         return;
     guard_ = ::fork();
     if (guard_ == 0)
-        waitAndRelease(ends[0], ConnectionNumber(display_), testExtension);
+        waitAndRelease(ends[0], ConnectionNumber(connection_->display), testExtension);
     ::close(ends[0]);
     program_ = ends[1];
 }
 
+/// The other process has asked something on the connection, which is then of no more use to ours than to be
+/// closed.
 X11Guard::~X11Guard()
 {
     ::close(program_);
     if (guard_ > 0)
         ::waitpid(guard_, nullptr, 0);
-    if (display_)
-        ::XCloseDisplay(display_);
     ::munmap(held_, sizeof(Held));
 }
 
@@ -85,9 +85,12 @@ void X11Guard::waitAndRelease(int ourEnd, int server, int testExtension) const
 
     release(server, testExtension, KeyRelease, held_->keys);
     release(server, testExtension, ButtonRelease, held_->buttons);
-    ::shutdown(server, SHUT_WR);
-    while (::read(server, unread, sizeof(unread)) > 0) {
-    }
+    // An answer to any question means that the server has done what came before.
+    xReq question{};
+    question.reqType = X_GetInputFocus;
+    question.length = 1;
+    if (::write(server, &question, sizeof(question)) > 0)
+        ::poll(&files[1], 1, 1000);
     ::_exit(0);
 }
 

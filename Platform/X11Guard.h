@@ -3,11 +3,12 @@
 #include <QtGlobal>
 
 #include <atomic>
-
-struct _XDisplay;
+#include <memory>
 
 namespace Platform
 {
+
+struct X11Connection;
 
 /// The X server keeps pressed what a program pressed before it ended. A small process beside ours waits for
 /// that end, whatever brings it, and releases what was left.
@@ -33,8 +34,8 @@ private:
     [[noreturn]] void waitAndRelease(int ourEnd, int server, int testExtension) const;
 
     Held *held_;
-    _XDisplay *display_; ///< for the other process, which can't open one
-    int program_ = -1;   ///< closed when our process ends
+    std::unique_ptr<X11Connection> connection_; ///< for the other process, which can't open one
+    int program_ = -1;                          ///< closed when our process ends
     int guard_ = -1;
 };
 

@@ -91,15 +91,6 @@ void DeviceCoordinator::enableInputs()
         device_->enableElementsOfType(type);
 }
 
-bool DeviceCoordinator::startDevice()
-{
-    if (!isAvailable() || device_->isRunning())
-        return false;
-    listen();
-    enableInputs();
-    return true;
-}
-
 void DeviceCoordinator::stopDevice()
 {
     device_->disableAllElements();

@@ -22,11 +22,10 @@ public:
     /// Whether the device is attached and no other program holds it.
     bool isAvailable() const { return attached_ && device_->availability() == VXHIDDevice::Open; }
 
-    /// From now on all inputs of the device are heard. Answers whether that is new.
-    bool startDevice();
+    /// Stops the device for good.
     void detach();
 
-    /// The device runs while there are handlers.
+    /// The device runs while there are handlers, with those inputs that they want.
     HIDRegistration addElementNotification(const std::shared_ptr<HIDEventHandler> &handler, quint32 cookie);
     HIDRegistration addDeviceNotification(const std::shared_ptr<HIDEventHandler> &handler);
     /// For the events of every device.

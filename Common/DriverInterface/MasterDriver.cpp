@@ -16,6 +16,15 @@ namespace
 /// What a connection holds pressed, by key code, usage or button.
 using Held = std::bitset<0x10000>;
 
+/// Answers whether that changes anything: like those of a real device, reports without a change are no
+/// events.
+bool change(Held &held, quint16 number, bool isPress)
+{
+    const bool isChange = held[number] != isPress;
+    held[number] = isPress;
+    return isChange;
+}
+
 template <class Release>
 void releaseAll(Held &held, Release release)
 {
@@ -126,8 +135,8 @@ std::optional<double> Connection::perform(const TaskRecord &record, int run)
     if (const auto *keystrokesDelay = std::get_if<KeystrokesDelayTask>(&*task)) {
         secondsAfterKeystroke_ = double(keystrokesDelay->delayInMilliseconds) / 1000;
     } else if (const auto *button = std::get_if<MouseButtonTask>(&*task)) {
-        buttons_[button->button] = button->isPress();
-        desktop_.postButton(button->button, button->isPress());
+        if (change(buttons_, button->button, button->isPress()))
+            desktop_.postButton(button->button, button->isPress());
     } else if (const auto *scroll = std::get_if<ScrollWheelTask>(&*task)) {
         desktop_.postScroll(scroll->deltaAxis1, scroll->deltaAxis2, scroll->deltaAxis3);
     }
@@ -137,12 +146,12 @@ std::optional<double> Connection::perform(const TaskRecord &record, int run)
 double Connection::performKey(const KeyboardTask &task)
 {
     if (task.type == TaskType::ConsumerKey) {
-        consumerKeys_[task.value] = task.isPress();
-        desktop_.postConsumerKey(task.value, task.isPress());
+        if (change(consumerKeys_, task.value, task.isPress()))
+            desktop_.postConsumerKey(task.value, task.isPress());
         return 0;
     }
-    keys_[task.value] = task.isPress();
-    postKey(task.value, task.isPress());
+    if (change(keys_, task.value, task.isPress()))
+        postKey(task.value, task.isPress());
     return task.type == TaskType::Key ? 0 : secondsAfterKeystroke_; // typed text brings its own pauses
 }
 

@@ -60,14 +60,14 @@ KeyboardLayout::KeyboardLayout(std::shared_ptr<const Layout> data, bool isForJIS
     : data_(std::move(data)), pairs_(0x10000)
 {
     std::vector<std::optional<Keystroke>> deadKeys(data_->terminators.size() + 1);
-    forEachKey([&](const Layout::Key &key, Keystroke keystroke) {
+    forEachTypingKey([&](const Layout::Key &key, Keystroke keystroke) {
         if (!key.text.isEmpty())
             addText(key.text, {1, {keystroke}});
         else if (key.deadKeyState && !deadKeys.at(size_t(key.deadKeyState)))
             deadKeys[size_t(key.deadKeyState)] = keystroke;
     });
     // Only what no single keystroke types takes a dead key, and only one that can be pressed.
-    forEachKey([&](const Layout::Key &key, Keystroke keystroke) {
+    forEachTypingKey([&](const Layout::Key &key, Keystroke keystroke) {
         for (const Layout::Composition &composition : key.compositions) {
             if (const auto deadKey = deadKeys.at(size_t(composition.state)))
                 addText(composition.text, {2, {*deadKey, keystroke}});
@@ -78,12 +78,14 @@ KeyboardLayout::KeyboardLayout(std::shared_ptr<const Layout> data, bool isForJIS
 }
 
 template <class Visit>
-void KeyboardLayout::forEachKey(Visit visit) const
+void KeyboardLayout::forEachTypingKey(Visit visit) const
 {
     for (const quint8 modifiers : modifiersInOrder) {
         const Layout::KeyTable &table = data_->tables.at(data_->tableOfModifiers[modifiers]);
-        for (size_t keyCode = 0; keyCode < table.size(); ++keyCode)
-            visit(table[keyCode], Keystroke{modifiers, quint8(keyCode)});
+        for (size_t keyCode = 0; keyCode < table.size(); ++keyCode) {
+            if (!table[keyCode].isOnKeypad) // whose keys are commands to some programs
+                visit(table[keyCode], Keystroke{modifiers, quint8(keyCode)});
+        }
     }
 }
 

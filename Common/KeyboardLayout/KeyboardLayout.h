@@ -42,7 +42,7 @@ private:
     };
 
     template <class Visit>
-    void forEachKey(Visit visit) const;
+    void forEachTypingKey(Visit visit) const;
     void addText(const QString &text, const KeystrokePair &pair);
     void rearrangeSpecialJISCharacters();
 

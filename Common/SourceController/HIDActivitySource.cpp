@@ -21,11 +21,9 @@ HIDActivitySource::HIDActivitySource(std::shared_ptr<VXHIDDevice> device) : devi
 
 void HIDActivitySource::start()
 {
-    if (coordinator_) {
-        coordinator_->startDevice();
+    if (coordinator_)
         registration_ = coordinator_->addDeviceNotification(
             std::static_pointer_cast<HIDActivitySource>(shared_from_this()));
-    }
     ActivitySource::start();
 }
 

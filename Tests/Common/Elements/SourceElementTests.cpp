@@ -148,6 +148,34 @@ TEST_F(SourceElementTest, TakesAnotherControlAsOneUndoableStep)
     EXPECT_EQ(axis.maximumOutputValue(), 8) << "a hat that is not pressed";
 }
 
+TEST_F(SourceElementTest, TellsInspectorsWhatSeveralBlocksShare)
+{
+    SimulatedHID mouseModel(testMachine(), HIDModels::mouse());
+    const auto mouse = Sources::attach(mouseModel);
+    const Programming programming({block("x", *pad_, 1, 0x30),
+                                   block("y", *pad_, 1, 0x31, {{"UseDetachedValue", true}}),
+                                   block("mouse", *mouse, 1, 0x30),
+                                   {"none", "Axis"}});
+    const auto common = [&](const char *one, const char *other) {
+        return PropertyHolder::commonPropertiesOfObjects(
+            {shared(&programming.block(one)), shared(&programming.block(other))});
+    };
+    QVariantMap properties = common("x", "y");
+    EXPECT_EQ(properties.value("DeviceDescriptorString"), "121:6:1:5");
+    EXPECT_EQ(properties.value("DetachedValue"), 128);
+    EXPECT_FALSE(properties.contains("ElementName"));
+    EXPECT_FALSE(properties.contains("UseDetachedValue"));
+
+    properties = common("mouse", "x");
+    EXPECT_FALSE(properties.contains("DeviceDescriptorString"));
+    EXPECT_EQ(properties.value("FilterRepeatedEvents"), false) << "the other can't set it";
+
+    properties = common("none", "x");
+    EXPECT_FALSE(properties.contains("HasIdentity"));
+    EXPECT_EQ(properties.value("Identity").value<std::shared_ptr<HIDElementIdentity>>(),
+              programming.block<SourceElement>("x").identity());
+}
+
 TEST_F(SourceElementTest, GivesWhatItsModifiersAllow)
 {
     const Programming programming({block("button", *pad_, 9, 1),

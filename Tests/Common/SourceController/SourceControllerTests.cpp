@@ -1,6 +1,7 @@
 #include "Common/SourceController/Sources.h"
 
 #include "Common/Controllers/KnownDevicesController.h"
+#include "Common/Controllers/UsedDevices.h"
 #include "Peribus/Peribus.h"
 #include "Support/TestMachine.h"
 
@@ -160,6 +161,25 @@ TEST_F(SourceControllerTest, TrustsADoubtfulControlOnceItGaveAnEvent)
         EXPECT_FALSE(button->doubtful);
         EXPECT_EQ(changes, 2);
     }
+}
+
+TEST_F(SourceControllerTest, UsesTheDevicesThatTheProgramIsMadeFor)
+{
+    useOwnChoiceOfDevices();
+    HIDModel refused = HIDModels::keyboard();
+    refused.vendorID = 0x05AC;
+    refused.productID = 0x1107;
+    SimulatedHID models[] = {{testMachine(), HIDModels::keyboard()},
+                             {testMachine(), HIDModels::keypad()},
+                             {testMachine(), HIDModels::mouse()},
+                             {testMachine(), refused}};
+    for (SimulatedHID &model : models)
+        model.attach();
+    testMachine().settle();
+    QStringList names;
+    for (const auto &source : controller_.allSources())
+        names << source->name();
+    EXPECT_THAT(names, ElementsAre("Keyboard", "Keypad"));
 }
 
 } // namespace
