@@ -165,9 +165,9 @@ TEST_F(ProgrammingDocumentTest, ComesOutAsItWentIn)
                     {"radio", "BooleanGroup", {{"Identifiers", QVariantList{quint64(512)}}}},
                     {"sum", "IntegerSum", {{"Input Count", 2}}},
                     {"axis", "Axis", {{"Enabled", 0}}},
-                    {"keys", "Keyboard Keys", {{"TriggerElements", QVariantList{names.identifier("beep")}}}},
-                    {"beep", "Beep"}},
-                   {"button>and:2", "and>modifier", "and>radio", "axis>sum:1", "button>keys", "keys>beep"},
+                    {"keys", "Keyboard Keys", {{"TriggerElements", QVariantList{names.identifier("text")}}}},
+                    {"text", "Keyboard String"}},
+                   {"button>and:2", "and>modifier", "and>radio", "axis>sum:1", "button>keys", "keys>text"},
                    {{"Identifier", "2560"}, {"Enabled", 1}, {"Title", ""}, {"ResetBeforeEnable", true}});
     const QVariantMap requirement{{"Path", "/Applications/Editor.app"}, {"Layer", 1}};
     const QVariantList read{
