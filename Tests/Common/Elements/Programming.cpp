@@ -11,23 +11,22 @@ const ElementClass TestGatedElement::classObject{"TestGatedElement",
                                                  ModifiedActionElement::classObject,
                                                  makeElement<TestGatedElement>,
                                                  {.type = "TestGated"}};
+const ElementClass TestActorElement::classObject{
+    "TestActorElement", ActionElement::classObject, makeElement<TestActorElement>, {.type = "TestActor"}};
 
-std::span<const ConnectionRow> TestSourceElement::outputRows() const
+namespace
 {
-    static constexpr ConnectionRow rows[] = {{ConnectionType::Binary, 90}};
-    return rows;
+constexpr ConnectionRow oneBinaryPoint[] = {{ConnectionType::Binary, 90}};
 }
+
+std::span<const ConnectionRow> TestSourceElement::outputRows() const { return oneBinaryPoint; }
+std::span<const ConnectionRow> TestGatedElement::outputRows() const { return oneBinaryPoint; }
+std::span<const ConnectionRow> TestActorElement::inputRows() const { return oneBinaryPoint; }
 
 bool TestSourceElement::updateOutputValue(bool actionsEnabled, bool)
 {
     connections().outputAtIndex(0)->changeValueTo(next, actionsEnabled);
     return true;
-}
-
-std::span<const ConnectionRow> TestGatedElement::outputRows() const
-{
-    static constexpr ConnectionRow rows[] = {{ConnectionType::Binary, 90}};
-    return rows;
 }
 
 bool TestGatedElement::modifierChanged(ModifierElement &modifier)

@@ -84,3 +84,16 @@ public:
     bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
     qint32 next = 1;
 };
+
+/// A block that acts on the world, as far as tests need one: it keeps the values that it acted on.
+class TestActorElement : public ActionElement
+{
+public:
+    static const ElementClass classObject;
+    const ElementClass &classOf() const override { return classObject; }
+
+    std::span<const ConnectionRow> inputRows() const override;
+    std::span<const ConnectionRow> outputRows() const override { return inputRows(); }
+    void performAction() override { acted << connections().outputAtIndex(0)->value(); }
+    QList<qint32> acted;
+};
