@@ -100,7 +100,7 @@ QString SharedValueController::nameForIdentifier(quint64 identifier) const
 const std::vector<quint64> &SharedValueController::sortedIdentifiers() const
 {
     if (!sortedIdentifiers_) {
-        QCollator collator;
+        QCollator collator{QLocale::English}; // that of the C locale does not look at numbers
         collator.setCaseSensitivity(Qt::CaseInsensitive);
         collator.setNumericMode(true);
         Values sorted = sharedValues_;
