@@ -4,10 +4,12 @@
 #include "Common/Controllers/UsedDevices.h"
 #include "Common/CorvaneController.h"
 #include "Common/CorvanePrefs.h"
+#include "Common/Elements/ProgrammingDocument.h"
 #include "Common/KeyboardLayout/KeyboardLayoutController.h"
 #include "Common/LogManager.h"
 #include "Common/ProcessMonitor.h"
 #include "Common/ProgramRole.h"
+#include "Peribus/Peribus.h"
 #include "Platform/LocalCalls.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
@@ -16,6 +18,7 @@
 #include <QLockFile>
 
 #include <algorithm>
+#include <cstdio>
 
 using namespace Platform;
 
@@ -44,6 +47,18 @@ bool mayRun()
            boolValue(qEnvironmentVariable(ignoreHelperDisabled)).value_or(false);
 }
 
+/// What keeps the program from being of use, each with what to do about it. The devices must have been asked
+/// for in an earlier turn of the main loop.
+QStringList problems()
+{
+    QStringList problems = Machine::current().hid().problems();
+    if (Peribus::sharedManager().devices().empty())
+        problems << "No keypad or keyboard is plugged in.";
+    if (ProgrammingDocument::read().dictionaries.isEmpty())
+        problems << "There is no programming yet.";
+    return problems;
+}
+
 QByteArray answer(GantrixHelper &helper, const QByteArray &call)
 {
     if (call == activeCall)
@@ -58,6 +73,7 @@ QByteArray answer(GantrixHelper &helper, const QByteArray &call)
 GantrixHelper::GantrixHelper()
 {
     setProgramRole(ProgramRole::Helper);
+    useOwnChoiceOfDevices();
     ProcessMonitor::sharedProcessMonitor(); // conditions of the programming ask it
     const auto follow = [this](const Notification &) { followState(); };
     for (const NotificationName &name :
@@ -78,7 +94,6 @@ GantrixHelper::~GantrixHelper()
 int GantrixHelper::run()
 {
     setProgramRole(ProgramRole::Helper);
-    useOwnChoiceOfDevices();
     CorvaneController::sharedInstance(); // makes the folder
     QLockFile onlyOne(socketPath() + ".lock");
     onlyOne.setStaleLockTime(0);
@@ -94,7 +109,27 @@ int GantrixHelper::run()
     GantrixHelper helper;
     const LocalCallServer server(socketPath(),
                                  [&helper](const QByteArray &call) { return answer(helper, call); });
-    return Machine::current().mainLoop().run();
+    MainLoop &mainLoop = Machine::current().mainLoop();
+    mainLoop.callLater([] {
+        for (const QString &problem : problems())
+            logLine(problem);
+    });
+    return mainLoop.run();
+}
+
+int GantrixHelper::check()
+{
+    setProgramRole(ProgramRole::Helper);
+    useOwnChoiceOfDevices();
+    Peribus::sharedManager();
+    MainLoop &mainLoop = Machine::current().mainLoop();
+    mainLoop.callLater([&mainLoop] {
+        const QStringList found = Machine::current().desktop().problems() + problems();
+        for (const QString &problem : found)
+            std::printf("%s\n", qPrintable(problem));
+        mainLoop.stop(!found.isEmpty());
+    });
+    return mainLoop.run();
 }
 
 /// Only one program can have the devices, and the editor comes first. It may have changed all that is stored.

@@ -17,6 +17,8 @@ public:
     /// The whole life of the program on the machine that is there; answers what `main` does. Ends at once
     /// when it runs already, or when the settings forbid it to run and it was not the editor that started it.
     static int run();
+    /// Prints what would keep it from being of use here. Answers what `main` does: 0 when that is nothing.
+    static int check();
 
     /// Whether it runs the programming, or would if the user were there. Not while the editor does.
     bool active() const { return state_ != Idle; }

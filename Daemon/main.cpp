@@ -9,5 +9,5 @@ int main(int argc, char **argv)
     QCoreApplication application(argc, argv);
     Platform::UserDefaults::start("com.halvex.GantrixHelper", application.arguments());
     Platform::LinuxMachine machine;
-    return GantrixHelper::run();
+    return application.arguments().contains("--check") ? GantrixHelper::check() : GantrixHelper::run();
 }

@@ -34,7 +34,8 @@ std::optional<QVariantList> contentsOfProgrammingFile(const QString &path)
         return file.value.toList();
     if (file.state == PropertyListFile::Absent)
         return {};
-    const QString problem = file.state == PropertyListFile::Good ? "it does not contain an archived array" : file.problem;
+    const QString problem =
+        file.state == PropertyListFile::Good ? "it does not contain an archived array" : file.problem;
     if (programRole() == ProgramRole::Helper)
         logLine(formatted("%@ can't be read: %@", path, problem));
     else if (const auto newPath = moveFileAside(path))
@@ -52,7 +53,8 @@ bool isBetaNewer()
         return true;
     const VXVersionNumber running = VXVersionNumber::versionNumberFromMainBundle();
     const VXVersionNumber previous(prefs.previousInstalledVersion);
-    const VXVersionNumber beta(prefs.betaProgrammingVersion.isEmpty() ? "4.5.0d1" : prefs.betaProgrammingVersion);
+    const VXVersionNumber beta(prefs.betaProgrammingVersion.isEmpty() ? "4.5.0d1"
+                                                                      : prefs.betaProgrammingVersion);
     if (running < previous)
         return false;
     return running == beta || !(previous < beta);
@@ -67,14 +69,18 @@ std::optional<QVariantList> readFromFile()
     return isBetaNewer() ? beta : release;
 }
 
-/// The collections of the exported programming that comes with the program.
 QVariantList defaultProgrammingItems()
 {
     const QString path = Bundle::resource("DefaultProgramming.gantx");
-    if (path.isEmpty()) {
+    if (path.isEmpty())
         logFailed("examplesPath != nil");
-        return {};
-    }
+    return path.isEmpty() ? QVariantList() : ProgrammingDocument::exportedItems(path);
+}
+
+} // namespace
+
+QVariantList ProgrammingDocument::exportedItems(const QString &path)
+{
     const QVariant collection = readPropertyListFile(path).value.toMap().value("Collection");
     if (!isArray(collection)) {
         if (collection.isValid())
@@ -97,8 +103,6 @@ QVariantList defaultProgrammingItems()
     }
     return items;
 }
-
-} // namespace
 
 ProgrammingDocument::Programming ProgrammingDocument::read()
 {

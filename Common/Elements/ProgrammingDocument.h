@@ -18,6 +18,9 @@ struct Programming {
     Source source = Document;
 };
 
+/// The collections in a file of exported programming; what can't be read is left out.
+QVariantList exportedItems(const QString &path);
+
 /// The programming to load. A file that exists but gives none is kept aside.
 Programming read();
 

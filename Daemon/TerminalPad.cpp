@@ -1,0 +1,109 @@
+#include "Platform/Bundle.h"
+#include "Platform/Folders.h"
+#include "Platform/Log.h"
+#include "Platform/PropertyList.h"
+#include "Simulator/KeyNames.h"
+#include "Simulator/Scenario.h"
+
+#include <QDir>
+#include <QElapsedTimer>
+#include <QTemporaryDir>
+
+#include <poll.h>
+#include <termios.h>
+#include <unistd.h>
+
+#include <cstdio>
+
+namespace
+{
+
+constexpr double secondsPerPress = 0.1; ///< a terminal doesn't tell when a key is let go
+
+/// The keys come at once and are not shown, as long as this lives.
+class KeyMode
+{
+public:
+    KeyMode()
+    {
+        ::tcgetattr(STDIN_FILENO, &before_);
+        termios keys = before_;
+        keys.c_lflag &= ~tcflag_t(ICANON | ECHO | ISIG);
+        ::tcsetattr(STDIN_FILENO, TCSANOW, &keys);
+    }
+    ~KeyMode() { ::tcsetattr(STDIN_FILENO, TCSANOW, &before_); }
+
+private:
+    termios before_{};
+};
+
+/// The pressed key, 0 when there was none for a moment, or nothing when the user wants to end.
+std::optional<char> readKey()
+{
+    constexpr int milliseconds = 10;
+    constexpr char escape = 0x1B, controlC = 3, controlD = 4;
+    pollfd input{STDIN_FILENO, POLLIN, 0};
+    char key = 0;
+    if (::poll(&input, 1, milliseconds) > 0 && ::read(STDIN_FILENO, &key, 1) <= 0)
+        return {};
+    return key == escape || key == controlC || key == controlD ? std::nullopt : std::optional(key);
+}
+
+void show(const QStringList &events)
+{
+    for (const QString &event : events) {
+        const QString text = textTypedBy(event);
+        const QString action = event.section(' ', 1);
+        if (!text.isEmpty())
+            std::printf("%s", qPrintable(text));
+        else if (!action.startsWith("key "))
+            std::printf(" (%s) ", qPrintable(action));
+    }
+    std::fflush(stdout);
+}
+
+} // namespace
+
+/// Runs the programming that comes with the program, with a simulated pad whose keys are those of the
+/// terminal.
+int main()
+{
+    const QTemporaryDir root;
+    Platform::Folders::setRoot(root.path());
+    QDir().mkpath(Platform::Folders::home());
+    Platform::sendLogTo(root.filePath("log"), "The pad in the terminal");
+
+    Platform::SimulatedMachine machine;
+    Scenario scenario(machine);
+    const QString programming = Platform::Bundle::resource("DefaultProgramming.gantx");
+    try {
+        scenario.perform("device pad 05F3:0001 Gantrix \"Simulated Pad\" "
+                         "05010907A101 0509190129081500250175019508 8102 C0");
+        scenario.perform("programming \"" + programming + '"');
+        scenario.perform("start");
+        scenario.perform("plug pad");
+    } catch (const ScenarioError &error) {
+        std::printf("%s\n", qPrintable(error.problem));
+        return 1;
+    }
+    const QVariantMap info =
+        Platform::readPropertyListFile(programming).value.toMap().value("ProgrammingInfo").toMap();
+    std::printf("%s\nEscape ends.\n", qPrintable(info.value("ProgrammingDescription").toString()));
+
+    const KeyMode keyMode;
+    QElapsedTimer time;
+    time.start();
+    while (const std::optional<char> key = readKey()) {
+        machine.advance(double(time.nsecsElapsed()) / 1e9);
+        time.start();
+        if (*key >= '1' && *key <= '8') {
+            std::printf("\n[%c] ", *key);
+            scenario.perform(QString("set pad 9/%1 1").arg(*key));
+            machine.advance(secondsPerPress);
+            scenario.perform(QString("set pad 9/%1 0").arg(*key));
+        }
+        show(machine.desktop().takeEvents());
+    }
+    std::printf("\n");
+    return 0;
+}
