@@ -92,6 +92,11 @@ void ConnectionController::unregisterConnection(OutputConnection &output)
 
 void ConnectionController::forgetConnections()
 {
+    // Undo may keep single blocks longer than their page, too.
+    for (const auto &[number, input] : inputs_)
+        input->outputConnection_ = nullptr;
+    for (const auto &[number, output] : outputs_)
+        output->inputConnections_.clear();
     inputs_.clear();
     outputs_.clear();
     ++wiring;

@@ -4,6 +4,7 @@
 
 #include "Common/CorvaneUndoManager.h"
 #include "Common/Elements/Timing/TimingElement.h"
+#include "Common/Elements/Workspace.h"
 #include "Platform/Log.h"
 
 #include <gtest/gtest.h>
@@ -121,6 +122,46 @@ TEST(ElementPage, ResetsItsBlocksWhenItIsToldTo)
         EXPECT_EQ(programming.output("toggle"), !resets);
         RootGroup::defaultRootGroup()->enable();
     }
+}
+
+/// Counts what it is to draw.
+class CountingWorkspace : public Workspace
+{
+public:
+    void setNeedsDisplayInRect(const QRectF &) override { ++rects; }
+    void connectionChanged(const SingleConnection &) override { ++connections; }
+    void elementChanged(const ActionElement &) override {}
+    int rects = 0, connections = 0;
+};
+
+TEST(ElementPage, LetsChangedPointsFlashWhileItIsShown)
+{
+    const Programming programming({{"key", "TestSource"}, {"and", "AND", {{"Input Count", 3}}}},
+                                  {"key>and", "key>and:2"});
+    ElementPage &page = programming.page();
+    CountingWorkspace workspace;
+    page.setWorkspace(&workspace);
+    programming.send("key", 1);
+    EXPECT_EQ(workspace.connections, 4);
+    testMachine().advance(1);
+    EXPECT_EQ(workspace.rects, 0) << "the page is not in front";
+
+    page.becomeFrontPage();
+    programming.send("key", 0);
+    testMachine().advance(0.1);
+    EXPECT_EQ(workspace.rects, 2 * 4);
+    programming.block("and").setProperty(2u, "Input Count"); // one of the points that flash goes
+    testMachine().advance(1);
+    const int afterTheFlash = workspace.rects;
+    EXPECT_GE(afterTheFlash, 12);
+    testMachine().advance(1);
+    EXPECT_EQ(workspace.rects, afterTheFlash);
+
+    const QPointF output = programming.block("key").connections().outputAtIndex(0)->locationInWorkspace();
+    EXPECT_EQ(page.elementAtHitAtWorkspaceLocation(output + QPointF(16, 6)).get(), &programming.block("key"));
+    EXPECT_EQ(page.elementAtHitAtWorkspaceLocation(output + QPointF(17, 6)), nullptr);
+    page.resignFrontPage();
+    page.setWorkspace(nullptr);
 }
 
 /// Fires at each interval.

@@ -3,7 +3,9 @@
 #include "Common/CorvaneController.h"
 #include "Common/CorvanePrefs.h"
 #include "Common/Elements/ProgrammingDocument.h"
+#include "Platform/Bundle.h"
 #include "Platform/Log.h"
+#include "Platform/Preferences.h"
 #include "Platform/PropertyList.h"
 #include "Platform/Values.h"
 
@@ -110,6 +112,26 @@ TEST_F(ProgrammingDocumentTest, KeepsDamagedFilesAside)
             kept += name != release && content(name) == damaged;
         EXPECT_EQ(kept, 1);
     }
+}
+
+TEST_F(ProgrammingDocumentTest, TakesOverWhatOlderVersionsKeptInTheSettings)
+{
+    PreferenceDomain settings("com.halvex.Gantrix4");
+    settings.setValue("RootGroup", QVariantList{QVariantMap{{"Type", "Page"}, {"Title", "Old"}}});
+    ASSERT_TRUE(settings.synchronize());
+    const auto root = RootGroup::defaultRootGroup();
+    root->rebuild();
+    ASSERT_EQ(root->children().size(), 1u);
+    EXPECT_TRUE(root->isEnabled());
+    const QVariantList written = readPropertyListFile(folder + release).value.toList();
+    ASSERT_EQ(written.size(), 2);
+    EXPECT_EQ(written[0].toMap(), (QVariantMap{{"Type", "SharedValueType"}}));
+    EXPECT_EQ(written[1].toMap().value("Title"), "Old");
+
+    Bundle::setVersion("4.6.0b2");
+    ASSERT_TRUE(root->writeToFile());
+    EXPECT_TRUE(QFile::exists(folder + beta) && QFile::exists(folder + release));
+    EXPECT_EQ(CorvanePrefs::sharedPrefs().betaProgrammingVersion, "4.6.0b2");
 }
 
 TEST_F(ProgrammingDocumentTest, ChoosesTheNewerFile)
