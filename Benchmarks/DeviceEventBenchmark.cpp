@@ -48,8 +48,8 @@ void reportToButton(benchmark::State &state)
         if (output.value() != pressed)
             state.SkipWithError("a press did not arrive");
     }
-    state.counters["ns/report"] =
-        benchmark::Counter(double(state.iterations()) * (reports + 1) * 1e-9,
+    state.counters["each report"] =
+        benchmark::Counter(double(state.iterations()) * (reports + 1),
                            benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
     root->removeChild(page);
 }

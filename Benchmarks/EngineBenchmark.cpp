@@ -1,6 +1,6 @@
+#include "Common/Elements/ActionElement.h"
 #include "Common/Elements/ElementIdentifier.h"
 #include "Common/Elements/ElementPage.h"
-#include "Common/Elements/ActionElement.h"
 #include "Common/Elements/RootGroup.h"
 #include "Platform/PropertyList.h"
 
@@ -45,12 +45,15 @@ QVariantMap pageDictionary(int chainLength, int others)
     quint64 previous = 0;
     for (int i = 0; i <= chainLength + others; ++i) {
         const quint64 identifier = generateIdentifier();
-        elements << QVariantMap{{"Type", i == 0 ? "Control" : i <= chainLength ? "NOT" : "Toggle"},
+        elements << QVariantMap{{"Type", i == 0             ? "Control"
+                                         : i <= chainLength ? "NOT"
+                                                            : "Toggle"},
                                 {"Identifier", vxwStringWithElementIdentifier(identifier)},
                                 {"Enabled", 1},
                                 {"Location", QString("{%1, %2}").arg(i % 20 * 200).arg(i / 20 * 60)}};
         if (i && (i <= chainLength || i % 2))
-            wires.insert(vxwStringWithElementIdentifier(identifier + 0x80), vxwStringWithElementIdentifier(previous));
+            wires.insert(vxwStringWithElementIdentifier(identifier + 0x80),
+                         vxwStringWithElementIdentifier(previous));
         previous = identifier;
     }
     return {{"Type", "Page"}, {"Title", "Page"}, {"Elements", elements}, {"Connections", wires}};
@@ -81,8 +84,8 @@ void changeThroughChain(benchmark::State &state)
     const auto last = page->elements()[chainLength];
     if (last->connections().outputAtIndex(0)->value() != (control.value ^ (chainLength & 1)))
         state.SkipWithError("the change did not arrive");
-    state.counters["ns/block"] =
-        benchmark::Counter(double(state.iterations()) * chainLength * 1e-9, benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
+    state.counters["each block"] = benchmark::Counter(
+        double(state.iterations()) * chainLength, benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
 }
 BENCHMARK(changeThroughChain)->Arg(0)->Arg(1'000)->Arg(50'000);
 
