@@ -45,3 +45,14 @@ TEST(HIDDeviceTest, IsReportedAgainWhenTheUserMayUseIt)
     machine.waitForLine(
         "attached: QEMU USB Keyboard by QEMU, 0627:0001 at 01100000, usage 1/6, 269 elements, open 0");
 }
+
+TEST(HIDDeviceTest, ReachesAButtonBlock)
+{
+    VirtualMachine machine({"Tests/VirtualMachine/FollowDevices"}, "FollowDevices");
+    machine.waitForLine("QEMU USB Keyboard by QEMU is a Keyboard with ");
+    machine.waitForLine("QEMU USB Mouse by QEMU is a Mouse with ");
+    machine.waitForLine("QEMU USB Tablet by QEMU is a ");
+    machine.control("sendkey b");
+    machine.waitForLine("The Button block gives 1.");
+    machine.waitForLine("The Button block gives 0.");
+}
