@@ -20,7 +20,13 @@ using Data = KeyboardLayoutData;
 template <class Type>
 using Handle = std::unique_ptr<Type, void (*)(Type *)>;
 
-Handle<xkb_context> newContext() { return {xkb_context_new(XKB_CONTEXT_NO_FLAGS), xkb_context_unref}; }
+/// Never null: where the system has no layouts, only keymaps can't be had.
+Handle<xkb_context> newContext()
+{
+    Handle<xkb_context> context(xkb_context_new(XKB_CONTEXT_NO_DEFAULT_INCLUDES), xkb_context_unref);
+    xkb_context_include_path_append_default(context.get());
+    return context;
+}
 
 quint32 keyOf(size_t virtualKeyCode)
 {
