@@ -59,6 +59,13 @@ QStringList problems()
     return problems;
 }
 
+/// Devices are found in one turn of the main loop and read in the next.
+void whenDevicesAreKnown(const std::function<void()> &call)
+{
+    MainLoop &mainLoop = Machine::current().mainLoop();
+    mainLoop.callLater([&mainLoop, call] { mainLoop.callLater(call); });
+}
+
 QByteArray answer(GantrixHelper &helper, const QByteArray &call)
 {
     if (call == activeCall)
@@ -109,12 +116,11 @@ int GantrixHelper::run()
     GantrixHelper helper;
     const LocalCallServer server(socketPath(),
                                  [&helper](const QByteArray &call) { return answer(helper, call); });
-    MainLoop &mainLoop = Machine::current().mainLoop();
-    mainLoop.callLater([] {
+    whenDevicesAreKnown([] {
         for (const QString &problem : problems())
             logLine(problem);
     });
-    return mainLoop.run();
+    return Machine::current().mainLoop().run();
 }
 
 int GantrixHelper::check()
@@ -122,14 +128,13 @@ int GantrixHelper::check()
     setProgramRole(ProgramRole::Helper);
     useOwnChoiceOfDevices();
     Peribus::sharedManager();
-    MainLoop &mainLoop = Machine::current().mainLoop();
-    mainLoop.callLater([&mainLoop] {
+    whenDevicesAreKnown([] {
         const QStringList found = Machine::current().desktop().problems() + problems();
         for (const QString &problem : found)
             std::printf("%s\n", qPrintable(problem));
-        mainLoop.stop(!found.isEmpty());
+        Machine::current().mainLoop().stop(!found.isEmpty());
     });
-    return mainLoop.run();
+    return Machine::current().mainLoop().run();
 }
 
 /// Only one program can have the devices, and the editor comes first. It may have changed all that is stored.

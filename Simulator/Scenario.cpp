@@ -194,7 +194,7 @@ void Scenario::perform(const QString &line)
 
 void Scenario::performAll(const QString &lines)
 {
-    for (const QString &line : lines.split('\n'))
+    for (const QString &line : QString(lines).replace("\n ", " ").split('\n'))
         perform(line);
 }
 
@@ -312,17 +312,22 @@ void Scenario::addRequirement(const Words &words)
     text_.addRequirement(words[0], words[1], words[2] == "ON");
 }
 
+QVariantList Scenario::programming()
+{
+    document_ += text_.takePages();
+    return document_;
+}
+
 // What happens
 
 void Scenario::start(const Words &)
 {
     if (isRunning())
         throw ScenarioError{"the program runs already"};
-    document_ += text_.takePages();
     CorvaneController::sharedInstance(); // makes the folder
     const QString path = CorvaneController::applicationSupportFolder() + "/Programming.plist";
     QString problem;
-    if (!writePropertyListFile(path, document_, &problem))
+    if (!writePropertyListFile(path, programming(), &problem))
         throw ScenarioError{problem};
     program_ = std::make_unique<GantrixHelper>();
 }

@@ -28,6 +28,8 @@ public:
     /// started.
     QStringList takeOutput();
 
+    /// What the lines say of it, as a programming document holds it.
+    QVariantList programming();
     bool isRunning() const { return program_ != nullptr; }
     Platform::SimulatedHID &device(const QString &name);
 

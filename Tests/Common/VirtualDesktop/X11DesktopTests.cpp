@@ -1,6 +1,5 @@
 #include "Common/DriverInterface/MasterDriverInterface.h"
-#include "Common/KeyboardLayout/KeyboardLayoutController.h"
-#include "Common/VirtualDesktop/VirtualDesktop.h"
+#include "Common/Elements/Programming.h"
 
 #include "Platform/LinuxMachine.h"
 #include "Platform/Timer.h"
@@ -67,17 +66,6 @@ void connectDriver()
     driver.startVirtualNubs();
 }
 
-void type(const QString &text)
-{
-    CorvaneTask taskList;
-    for (const QByteArray &records : KeyboardLayoutController::characterTaskDataFromString(text))
-        taskList.addKeyboardData(records);
-    VirtualDesktop &desktop = VirtualDesktop::sharedVirtualDesktop();
-    const auto transaction = desktop.openTaskTransaction();
-    transaction->taskLists = {taskList};
-    desktop.closeTaskTransaction(transaction);
-}
-
 TEST_F(X11DesktopTest, TypedTextArrivesInAProgram)
 {
     const struct {
@@ -96,7 +84,10 @@ TEST_F(X11DesktopTest, TypedTextArrivesInAProgram)
         Timer timer;
         timer.startOnce(now() + 0.5, [&] { machine.mainLoop().stop(); });
         machine.mainLoop().run();
-        type(each.text + "\n");
+        Programming programming(
+            {{"key", "TestSource"}, {"text", "Keyboard String", {{"True Text", each.text + "\n"}}}},
+            {"key>text"});
+        programming.send("key", 1);
         EXPECT_EQ(nextLine(), each.text);
     }
 }

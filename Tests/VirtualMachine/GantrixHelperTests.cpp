@@ -1,0 +1,77 @@
+#include "VirtualMachine.h"
+
+#include "Platform/PropertyList.h"
+#include "Platform/TextFormat.h"
+#include "Simulator/Scenario.h"
+#include "Support/TestMachine.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+/// A types a text, B holds Shift.
+constexpr auto programming = R"(device keyboard 0627:0001 QEMU "QEMU USB Keyboard" 05010906A101
+ 750195080507 19E029E7 15002501 8102 95017508 8101 95057501 0508 19012905 9102 95017503 9101
+ 95067508 150025FF 0507 190029FF 8100 C0
+page "Keys"
+block a Button control=keyboard:7/4
+block soon Delay Duration=0.01 "Cancel Action"=1
+block text "Keyboard String" "True Text"="hi"
+wire a>soon>text
+block b Button control=keyboard:7/5
+block shift SingleKey key=0xE1
+wire b>shift)";
+
+/// Runs the program and tells what its own keyboard sends. As soon as that holds Shift, the program gets a
+/// signal.
+constexpr auto command = R"(
+export HOME=/root
+folder="$HOME/Library/Application Support/Gantrix"
+mkdir -p "$folder"
+base64 -d >"$folder/Programming.plist" <<END
+PROGRAMMING
+END
+keyboard() { grep -l "Virtual keyboard" /sys/class/input/event*/device/name; }
+for signal in TERM INT SEGV; do
+    GantrixHelper -UseStderr YES &
+    until keyboard >/dev/null; do usleep 10000; done
+    exec 3</dev/input/$(keyboard | grep -o "event[0-9]*")
+    while event=$(dd bs=24 count=1 <&3 2>/dev/null | hexdump -v -e '24/1 "%02x"') && [ "$event" ]; do
+        echo "sent $event"
+        case $event in *01002a0001000000) kill -$signal $! ;; esac
+    done
+    wait $!
+    echo "$signal: ended with $?, and left this keyboard: $(keyboard)."
+done)";
+
+/// A press or release as the kernel gives it, after the time: type 1, the key, the value.
+QString keyEvent(int key, int value) { return Platform::formatted("0100%02x00%02x000000", key, value); }
+
+} // namespace
+
+TEST(GantrixHelperTest, TurnsKeysIntoOthersAndLeavesNoneHeld)
+{
+    Scenario scenario(testMachine());
+    scenario.performAll(programming);
+    const auto document = Platform::dataFromPropertyList(scenario.programming());
+    ASSERT_TRUE(document);
+    VirtualMachine machine({"Daemon/GantrixHelper"},
+                           QString(command).replace("PROGRAMMING", document->toBase64()));
+
+    constexpr int h = 35, i = 23;
+    machine.waitForLine("hid device added: QEMU USB Keyboard");
+    machine.control("sendkey a");
+    for (const int key : {h, i})
+        for (const int value : {1, 0})
+            machine.waitForLine(keyEvent(key, value));
+
+    machine.control("sendkey b");
+    machine.waitForLine("TERM: ended with 0, and left this keyboard: .");
+    machine.waitForLine("hid device added: QEMU USB Keyboard");
+    machine.control("sendkey b");
+    machine.waitForLine("INT: ended with 0, and left this keyboard: .");
+    machine.waitForLine("hid device added: QEMU USB Keyboard");
+    machine.control("sendkey b");
+    machine.waitForLine("SEGV: ended with 139, and left this keyboard: .");
+}
