@@ -7,6 +7,7 @@
 #include "Common/SourceController/SourceController.h"
 #include "Platform/Folders.h"
 #include "Platform/Log.h"
+#include "Platform/Machine.h"
 
 #include <cstdlib>
 
@@ -31,7 +32,12 @@ CorvaneController &CorvaneController::sharedInstance()
     return controller;
 }
 
-QString CorvaneController::applicationSupportFolder() { return Folders::userLibrary() + "/Application Support/Gantrix"; }
+ScriptComponent &CorvaneController::appleScriptComponent() { return Machine::current().scripts(); }
+
+QString CorvaneController::applicationSupportFolder()
+{
+    return Folders::userLibrary() + "/Application Support/Gantrix";
+}
 
 CorvaneController::CorvaneController()
 {
@@ -41,7 +47,8 @@ CorvaneController::CorvaneController()
         if (!Folders::makePrivateFolder(folder))
             logLine(formatted("Failed to create '%@'", folder));
 
-    observations_.observe(PrefsControllerPrefsChanged, [](const Notification &) { startVirtualNubsIfEnabled(); });
+    observations_.observe(PrefsControllerPrefsChanged,
+                          [](const Notification &) { startVirtualNubsIfEnabled(); });
     observations_.observe(MasterDriverInterfaceConnectedNotification, [this](const Notification &) {
         if (running_)
             startVirtualNubsIfEnabled();

@@ -1,9 +1,10 @@
 #pragma once
 
 #include "Platform/Notifications.h"
+#include "Platform/ScriptComponent.h"
 
-/// Starts, stops, suspends and resumes the engine, each in a fixed order of its services. Only one of the two programs
-/// runs it at a time.
+/// Starts, stops, suspends and resumes the engine, each in a fixed order of its services. Only one of the two
+/// programs runs it at a time.
 class CorvaneController
 {
 public:
@@ -20,6 +21,8 @@ public:
     void resume();
     bool isRunning() const { return running_; }
 
+    /// What script blocks run their scripts with.
+    static Platform::ScriptComponent &appleScriptComponent();
     /// Where the programming and other files of the product lie.
     static QString applicationSupportFolder();
 

@@ -6,6 +6,7 @@
 #include "Platform/HID.h"
 #include "Platform/KeyboardLayout.h"
 #include "Platform/MainLoop.h"
+#include "Platform/ScriptComponent.h"
 #include "Platform/Services.h"
 #include "Platform/Session.h"
 #include "Platform/Threads.h"
@@ -38,9 +39,11 @@ public:
     virtual KeyboardLayouts &keyboardLayouts() = 0;
     virtual Session &session() = 0;
     Services &services() { return services_; }
+    ScriptComponent &scripts() { return scripts_; }
 
 private:
     Services services_;
+    ScriptComponent scripts_;
     Machine *outer_; ///< the one that this replaces while it lives, as a test may do
 };
 
