@@ -81,7 +81,7 @@ private:
         const std::lock_guard lock(mutex_);
         if (calls_.empty())
             return {};
-        const auto call = std::move(calls_.front());
+        auto call = std::move(calls_.front());
         calls_.pop_front();
         return call;
     }
