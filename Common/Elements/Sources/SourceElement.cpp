@@ -264,9 +264,12 @@ void SourceElement::sourceWasRemoved(const HIDActivitySource &source)
     const auto bound = source_.lock();
     if (&source != bound.get() && !isOfOwnKind(source))
         return;
-    // Identical devices may have other numbers now.
-    if (preferredSource() != bound)
+    // Identical devices may have other numbers now, and the control of another may stand elsewhere.
+    if (preferredSource() != bound) {
         rebind();
+        if (elementValue_)
+            requestOutput();
+    }
     const OutputConnection *output = connections().outputAtIndex(0);
     if (!elementValue_ && useDetachedValue_ && (!output || output->value() != outputFor(detachedValue_)))
         requestOutput();
