@@ -1,9 +1,15 @@
 #include "Common/GantrixHelper.h"
 
 #include "Common/CorvaneController.h"
+#include "Common/CorvanePrefs.h"
 #include "Common/Elements/RootGroup.h"
+#include "Platform/Folders.h"
 #include "Platform/PropertyList.h"
 #include "Support/TestMachine.h"
+
+#include <QDeadlineTimer>
+#include <QFile>
+#include <QProcess>
 
 #include <gtest/gtest.h>
 
@@ -66,4 +72,63 @@ TEST(GantrixHelper, StepsBackForTheEditorAndWhileTheUserIsAway)
         EXPECT_EQ(runningPages(), "a,b");
     }
     EXPECT_FALSE(CorvaneController::sharedInstance().isRunning());
+}
+
+namespace
+{
+
+/// The program on this machine, with the test's home folder.
+struct HelperProcess : QProcess {
+    explicit HelperProcess(bool isStartedByEditor = false)
+    {
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("HOME", Folders::home());
+        if (isStartedByEditor)
+            environment.insert("com.halvex.Gantrix.ignoreHelperDisabled", "YES");
+        setProcessEnvironment(environment);
+        start(GANTRIX_HELPER, QStringList());
+    }
+
+    /// Answers the exit code, or nothing when it doesn't end or crashes.
+    std::optional<int> end()
+    {
+        const bool hasEnded = waitForFinished(20'000);
+        return hasEnded && exitStatus() == NormalExit ? std::optional(exitCode()) : std::nullopt;
+    }
+};
+
+bool waitUntilActive()
+{
+    const QDeadlineTimer end(20'000);
+    while (!end.hasExpired())
+        if (GantrixHelperService::active().value_or(false))
+            return true;
+    return false;
+}
+
+} // namespace
+
+TEST(GantrixHelper, AnswersTheEditorAndRunsOnlyOnceAndWhenItMay)
+{
+    CorvaneController::sharedInstance();
+    EXPECT_EQ(GantrixHelperService::active(), std::nullopt);
+    {
+        HelperProcess helper;
+        ASSERT_TRUE(waitUntilActive());
+        EXPECT_EQ(HelperProcess().end(), 0) << "there is one already";
+        GantrixHelperService::setKeyboardResourceID(1);
+        EXPECT_EQ(GantrixHelperService::active(), true);
+        EXPECT_TRUE(QFile::exists(Folders::userLibrary() + "/Logs/Gantrix/Gantrix Helper.log"));
+        helper.terminate();
+        EXPECT_EQ(helper.end(), 0);
+        EXPECT_EQ(GantrixHelperService::active(), std::nullopt);
+    }
+    CorvanePrefs::sharedPrefs().helperEnabled = false;
+    ASSERT_TRUE(CorvanePrefs::sharedPrefs().writeToDisk(true));
+    EXPECT_EQ(HelperProcess().end(), 0);
+
+    HelperProcess helper(true);
+    EXPECT_TRUE(waitUntilActive());
+    helper.terminate();
+    EXPECT_EQ(helper.end(), 0);
 }
