@@ -105,6 +105,18 @@ struct File {
     File() { writePropertyListFile(path, largeProgramming()); }
     QTemporaryDir folder;
     QString path = folder.filePath("Programming.plist");
+
+    /// What the library alone makes of it.
+    plist_t list() const
+    {
+        QFile opened(path);
+        if (!opened.open(QIODevice::ReadOnly))
+            return nullptr;
+        const QByteArray data = opened.readAll();
+        plist_t list = nullptr;
+        plist_from_bin(data.constData(), uint32_t(data.size()), &list);
+        return list;
+    }
 };
 
 void loadDocument(benchmark::State &state)
@@ -124,31 +136,17 @@ void saveDocument(benchmark::State &state)
 }
 BENCHMARK(saveDocument)->Unit(benchmark::kMillisecond);
 
-/// What the library alone needs for the same file.
 void loadDocumentWithLibplistAlone(benchmark::State &state)
 {
     const File file;
-    for (auto _ : state) {
-        QFile opened(file.path);
-        if (!opened.open(QIODevice::ReadOnly))
-            state.SkipWithError("the file can't be read");
-        const QByteArray data = opened.readAll();
-        plist_t list = nullptr;
-        plist_from_bin(data.constData(), uint32_t(data.size()), &list);
-        plist_free(list);
-    }
+    for (auto _ : state)
+        plist_free(file.list());
 }
 BENCHMARK(loadDocumentWithLibplistAlone)->Unit(benchmark::kMillisecond);
 
 void saveDocumentWithLibplistAlone(benchmark::State &state)
 {
-    const File file;
-    QFile opened(file.path);
-    if (!opened.open(QIODevice::ReadOnly))
-        state.SkipWithError("the file can't be read");
-    const QByteArray data = opened.readAll();
-    plist_t list = nullptr;
-    plist_from_bin(data.constData(), uint32_t(data.size()), &list);
+    const plist_t list = File().list();
     for (auto _ : state) {
         char *bytes = nullptr;
         uint32_t length = 0;
