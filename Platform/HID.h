@@ -65,7 +65,6 @@ public:
     /// relative ones every report that holds them.
     virtual void addElement(quint32 cookie) = 0;
     virtual void removeElement(quint32 cookie) = 0;
-    virtual bool containsElement(quint32 cookie) const = 0;
 
     /// The next waiting value. Never waits. When more than the queue's depth wait, the oldest are gone.
     virtual bool takeNext(HIDValue &value) = 0;

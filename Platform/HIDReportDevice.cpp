@@ -28,10 +28,6 @@ public:
 
     void addElement(quint32 cookie) override { setAdded(cookie, true); }
     void removeElement(quint32 cookie) override { setAdded(cookie, false); }
-    bool containsElement(quint32 cookie) const override
-    {
-        return cookie < isAdded_.size() && isAdded_[cookie];
-    }
 
     bool takeNext(HIDValue &value) override
     {

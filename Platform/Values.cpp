@@ -110,7 +110,6 @@ bool isString(const QVariant &value) { return value.typeId() == QMetaType::QStri
 bool isArray(const QVariant &value) { return value.typeId() == QMetaType::QVariantList; }
 bool isDictionary(const QVariant &value) { return value.typeId() == QMetaType::QVariantMap; }
 bool isData(const QVariant &value) { return value.typeId() == QMetaType::QByteArray; }
-bool isDate(const QVariant &value) { return value.typeId() == QMetaType::QDateTime; }
 
 QVariant nullMarker() { return QVariant::fromValue(nullptr); }
 bool isNullMarker(const QVariant &value) { return value.typeId() == QMetaType::Nullptr; }

@@ -18,7 +18,6 @@ bool isString(const QVariant &value);
 bool isArray(const QVariant &value);
 bool isDictionary(const QVariant &value);
 bool isData(const QVariant &value);
-bool isDate(const QVariant &value);
 QVariant nullMarker();
 bool isNullMarker(const QVariant &value);
 
