@@ -5,8 +5,7 @@
 #include "Common/Elements/ElementIdentifier.h"
 #include "Common/Elements/RootGroup.h"
 #include "Common/SourceController/SourceController.h"
-#include "Platform/Folders.h"
-#include "Platform/Log.h"
+#include "Common/ProductFolder.h"
 #include "Platform/Machine.h"
 
 #include <cstdlib>
@@ -34,18 +33,10 @@ CorvaneController &CorvaneController::sharedInstance()
 
 ScriptComponent &CorvaneController::appleScriptComponent() { return Machine::current().scripts(); }
 
-QString CorvaneController::applicationSupportFolder()
-{
-    return Folders::userLibrary() + "/Application Support/Gantrix";
-}
-
 CorvaneController::CorvaneController()
 {
     srandom(unsigned(secondsSinceReferenceDate()));
-    for (const QString &folder : {Folders::userLibrary(), Folders::userLibrary() + "/Application Support",
-                                  applicationSupportFolder()})
-        if (!Folders::makePrivateFolder(folder))
-            logLine(formatted("Failed to create '%@'", folder));
+    makeApplicationSupportFolder();
 
     observations_.observe(PrefsControllerPrefsChanged,
                           [](const Notification &) { startVirtualNubsIfEnabled(); });

@@ -23,8 +23,6 @@ public:
 
     /// What script blocks run their scripts with.
     static Platform::ScriptComponent &appleScriptComponent();
-    /// Where the programming and other files of the product lie.
-    static QString applicationSupportFolder();
 
 private:
     CorvaneController();

@@ -1,5 +1,6 @@
 #include "Common/GantrixHelper.h"
 
+#include "Common/ProductFolder.h"
 #include "Common/Controllers/KnownDevicesController.h"
 #include "Common/Controllers/UsedDevices.h"
 #include "Common/CorvaneController.h"
@@ -32,7 +33,7 @@ constexpr auto ignoreHelperDisabled = "com.halvex.Gantrix.ignoreHelperDisabled";
 constexpr auto activeCall = "active";
 constexpr auto keyboardCall = "setKeyboardResourceID:";
 
-QString socketPath() { return CorvaneController::applicationSupportFolder() + "/GantrixHelper"; }
+QString socketPath() { return applicationSupportFolder() + "/GantrixHelper"; }
 
 bool isEditorRunning()
 {

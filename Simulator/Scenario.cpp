@@ -1,6 +1,7 @@
 #include "Simulator/Scenario.h"
 
 #include "Common/CorvaneController.h"
+#include "Common/ProductFolder.h"
 #include "Common/Elements/ProgrammingDocument.h"
 #include "Common/GantrixHelper.h"
 #include "Peribus/HIDAttributes.h"
@@ -325,7 +326,7 @@ void Scenario::start(const Words &)
     if (isRunning())
         throw ScenarioError{"the program runs already"};
     CorvaneController::sharedInstance(); // makes the folder
-    const QString path = CorvaneController::applicationSupportFolder() + "/Programming.plist";
+    const QString path = applicationSupportFolder() + "/Programming.plist";
     QString problem;
     if (!writePropertyListFile(path, programming(), &problem))
         throw ScenarioError{problem};

@@ -1,7 +1,7 @@
 #include "Common/Controllers/DeviceCoordinator.h"
 
 #include "Common/Controllers/KnownDevicesController.h"
-#include "Common/Elements/RootGroup.h"
+#include "Common/Controllers/DeviceProgramming.h"
 #include "Peribus/Peribus.h"
 #include "Platform/Log.h"
 
@@ -64,7 +64,8 @@ void DeviceCoordinator::processOneEvent(const HIDValueEvent &event)
         elementHandlers_[event.cookie].deliver(event, element);
     deviceHandlers_.deliver(event, element);
     handlersOfAllDevices.deliver(event, element);
-    RootGroup::defaultRootGroup()->pageController()->updatePagesWithActionsEnabled(true);
+    if (DeviceProgramming::current)
+        DeviceProgramming::current->eventWasHandled();
 }
 
 // Running the device

@@ -1,6 +1,6 @@
 #include "Common/Controllers/KnownDevicesController.h"
 
-#include "Common/CorvaneController.h"
+#include "Common/ProductFolder.h"
 #include "Common/CorvanePrefs.h"
 #include "Common/ProgramRole.h"
 #include "Peribus/Peribus.h"
@@ -16,7 +16,7 @@ namespace
 /// Of the records that don't say theirs.
 constexpr quint64 minimumVersion = 410;
 
-QString filePath() { return CorvaneController::applicationSupportFolder() + "/Known Devices.plist"; }
+QString filePath() { return applicationSupportFolder() + "/Known Devices.plist"; }
 
 /// Takes the place of the one of its version, and the first place.
 void put(const std::shared_ptr<DeviceType> &type, DeviceTypeSet &types)

@@ -1,6 +1,6 @@
 #include "Common/Elements/ProgrammingDocument.h"
 
-#include "Common/CorvaneController.h"
+#include "Common/ProductFolder.h"
 #include "Common/CorvanePrefs.h"
 #include "Common/ProgramRole.h"
 #include "General/VXVersionNumber.h"
@@ -19,8 +19,8 @@ using namespace Platform;
 namespace
 {
 
-QString releasePath() { return CorvaneController::applicationSupportFolder() + "/Programming.plist"; }
-QString betaPath() { return CorvaneController::applicationSupportFolder() + "/Programming (Beta).plist"; }
+QString releasePath() { return applicationSupportFolder() + "/Programming.plist"; }
+QString betaPath() { return applicationSupportFolder() + "/Programming (Beta).plist"; }
 
 /// The array that the file holds. A file without one goes aside, where the next save can't overwrite it.
 std::optional<QVariantList> contentsOfProgrammingFile(const QString &path)

@@ -1,6 +1,7 @@
 #include "Common/Elements/RootGroup.h"
 
 #include "Common/Controllers/ElementController.h"
+#include "Common/Controllers/DeviceProgramming.h"
 #include "Common/CorvanePrefs.h"
 #include "Common/Elements/ElementPage.h"
 #include "Common/Elements/ProgrammingDocument.h"
@@ -23,11 +24,24 @@ RootGroup::RootGroup()
     sharedValueController_ = std::make_shared<SharedValueController>();
 }
 
+namespace
+{
+
+/// The tree that devices work on.
+struct UsersProgramming : DeviceProgramming {
+    UsersProgramming() { current = this; }
+    void eventWasHandled() override { root->pageController()->updatePagesWithActionsEnabled(true); }
+
+    const std::shared_ptr<RootGroup> root = std::make_shared<RootGroup>();
+};
+
+} // namespace
+
 std::shared_ptr<RootGroup> RootGroup::defaultRootGroup()
 {
     // Never destroyed: what its elements hold may be gone by then.
-    static const auto &root = *new auto(std::make_shared<RootGroup>());
-    return root;
+    static const UsersProgramming &programming = *new UsersProgramming;
+    return programming.root;
 }
 
 // Building

@@ -1,3 +1,4 @@
+#include "Common/ProductFolder.h"
 #include "Common/CorvaneController.h"
 
 #include "Common/CorvanePrefs.h"
@@ -25,7 +26,7 @@ protected:
     void save(const QVariantList &programming) const
     {
         ASSERT_TRUE(writePropertyListFile(
-            CorvaneController::applicationSupportFolder() + "/Programming.plist", programming));
+            applicationSupportFolder() + "/Programming.plist", programming));
     }
 
     CorvaneController &engine = CorvaneController::sharedInstance();

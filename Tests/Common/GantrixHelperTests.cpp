@@ -1,3 +1,4 @@
+#include "Common/ProductFolder.h"
 #include "Common/GantrixHelper.h"
 
 #include "Common/CorvaneController.h"
@@ -25,7 +26,7 @@ void savePages(const QStringList &titles)
         pages << QVariantMap{{"Type", "Page"}, {"Title", title}};
     CorvaneController::sharedInstance();
     ASSERT_TRUE(
-        writePropertyListFile(CorvaneController::applicationSupportFolder() + "/Programming.plist", pages));
+        writePropertyListFile(applicationSupportFolder() + "/Programming.plist", pages));
 }
 
 QString runningPages()

@@ -1,6 +1,6 @@
 #include "Common/SourceController/Sources.h"
 
-#include "Common/Elements/RootGroup.h"
+#include "Common/Controllers/DeviceProgramming.h"
 #include "Support/TestMachine.h"
 
 #include <gmock/gmock.h>
@@ -47,7 +47,7 @@ protected:
         return std::make_shared<Listener>(heard_, name, std::move(then));
     }
     QStringList heard() { return std::exchange(heard_, {}); }
-    static quint64 passes() { return RootGroup::defaultRootGroup()->pageController()->updateGeneration(); }
+    quint64 passes() const { return programming_.passes; }
 
     void press(int value)
     {
@@ -55,6 +55,12 @@ protected:
         testMachine().settle();
     }
 
+    struct CountingProgramming : DeviceProgramming {
+        CountingProgramming() { current = this; }
+        ~CountingProgramming() override { current = nullptr; }
+        void eventWasHandled() override { ++passes; }
+        quint64 passes = 0;
+    } programming_;
     SimulatedHID model_{testMachine(), HIDModels::pad()};
     const std::shared_ptr<HIDActivitySource> source_ = Sources::attach(model_);
     const std::shared_ptr<DeviceCoordinator> coordinator_ = source_->coordinator();

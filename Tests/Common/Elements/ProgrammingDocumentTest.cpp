@@ -1,6 +1,6 @@
+#include "Common/ProductFolder.h"
 #include "Common/Elements/Programming.h"
 
-#include "Common/CorvaneController.h"
 #include "Common/CorvanePrefs.h"
 #include "Common/Elements/ProgrammingDocument.h"
 #include "Platform/Bundle.h"
@@ -27,7 +27,7 @@ class ProgrammingDocumentTest : public testing::Test
 protected:
     ProgrammingDocumentTest()
     {
-        CorvaneController::sharedInstance(); // makes the folder
+        makeApplicationSupportFolder(); // makes the folder
         for (const QString &name : QDir(folder).entryList(QDir::Files))
             QFile::remove(folder + name);
     }
@@ -44,7 +44,7 @@ protected:
         return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
     }
 
-    const QString folder = CorvaneController::applicationSupportFolder() + "/";
+    const QString folder = applicationSupportFolder() + "/";
     const QString release = "Programming.plist";
     const QString beta = "Programming (Beta).plist";
 };

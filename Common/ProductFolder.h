@@ -1,0 +1,8 @@
+#pragma once
+
+#include <QString>
+
+/// Where the programming and the other files of the product lie.
+QString applicationSupportFolder();
+/// Makes that folder and those above it, for the user's eyes only.
+void makeApplicationSupportFolder();
