@@ -1,9 +1,9 @@
-#include "Common/Controllers/KnownDevicesController.h"
-#include "Common/Elements/ElementPage.h"
-#include "Common/Elements/RootGroup.h"
-#include "Common/Elements/Sources/ControlElements.h"
-#include "Common/SourceController/SourceController.h"
-#include "Platform/SimulatedMachine.h"
+#include "Devices/Types/KnownDevicesController.h"
+#include "Programming/ElementPage.h"
+#include "Programming/RootGroup.h"
+#include "Programming/Sources/ControlElements.h"
+#include "Devices/Sources/SourceController.h"
+#include "Platform/Simulated/SimulatedMachine.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,7 +1,7 @@
-#include "Common/Elements/ActionElement.h"
-#include "Common/Elements/ElementIdentifier.h"
-#include "Common/Elements/ElementPage.h"
-#include "Common/Elements/RootGroup.h"
+#include "Programming/ActionElement.h"
+#include "Basics/ElementIdentifier.h"
+#include "Programming/ElementPage.h"
+#include "Programming/RootGroup.h"
 #include "Platform/PropertyList.h"
 
 #include <QTemporaryDir>

@@ -1,5 +1,5 @@
 #include "Platform/Folders.h"
-#include "Platform/SimulatedMachine.h"
+#include "Platform/Simulated/SimulatedMachine.h"
 
 #include <QTemporaryDir>
 

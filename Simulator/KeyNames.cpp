@@ -1,6 +1,6 @@
 #include "Simulator/KeyNames.h"
 
-#include "Common/KeyboardLayout/KeyboardLayoutController.h"
+#include "Output/KeyboardLayout/KeyboardLayoutController.h"
 #include "Peribus/HIDNameFinder.h"
 
 #include <QRegularExpression>

@@ -1,6 +1,6 @@
 #include "Simulator/ProgrammingText.h"
 
-#include "Common/Elements/ElementIdentifier.h"
+#include "Basics/ElementIdentifier.h"
 #include "Simulator/ScenarioError.h"
 
 namespace

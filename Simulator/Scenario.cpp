@@ -1,9 +1,9 @@
 #include "Simulator/Scenario.h"
 
-#include "Common/CorvaneController.h"
-#include "Common/ProductFolder.h"
-#include "Common/Elements/ProgrammingDocument.h"
-#include "Common/GantrixHelper.h"
+#include "Engine/CorvaneController.h"
+#include "Basics/ProductFolder.h"
+#include "Programming/ProgrammingDocument.h"
+#include "Engine/GantrixHelper.h"
 #include "Peribus/HIDAttributes.h"
 #include "Platform/HIDDescriptor.h"
 #include "Platform/PropertyList.h"

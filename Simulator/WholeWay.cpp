@@ -1,6 +1,6 @@
 #include "Simulator/WholeWay.h"
 
-#include "Common/DriverInterface/MasterDriver.h"
+#include "Output/Driver/MasterDriver.h"
 
 using namespace Platform;
 

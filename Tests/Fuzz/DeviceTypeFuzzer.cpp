@@ -1,6 +1,6 @@
 #include "Fuzzer.h"
 
-#include "Common/Controllers/DeviceType.h"
+#include "Devices/Types/DeviceType.h"
 #include "Platform/Log.h"
 #include "Platform/PropertyList.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/SimulatedHID.h"
+#include "Platform/Simulated/SimulatedHID.h"
 
 /// Devices for tests, with the report descriptors that such devices have.
 namespace HIDModels

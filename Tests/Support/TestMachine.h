@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/SimulatedMachine.h"
+#include "Platform/Simulated/SimulatedMachine.h"
 
 /// The machine that every test runs on. Its clock stands still until the test moves it.
 Platform::SimulatedMachine &testMachine();

@@ -1,9 +1,9 @@
-#include "Common/Controllers/KnownDevicesController.h"
-#include "Common/Elements/RootGroup.h"
-#include "Common/Elements/Sources/SourceElement.h"
-#include "Common/SourceController/SourceController.h"
+#include "Devices/Types/KnownDevicesController.h"
+#include "Programming/RootGroup.h"
+#include "Programming/Sources/SourceElement.h"
+#include "Devices/Sources/SourceController.h"
 #include "Peribus/Peribus.h"
-#include "Platform/LinuxMachine.h"
+#include "Platform/Linux/LinuxMachine.h"
 
 #include <QCoreApplication>
 

@@ -56,7 +56,7 @@ TEST(GantrixHelperTest, TurnsKeysIntoOthersAndLeavesNoneHeld)
     scenario.performAll(programming);
     const auto document = Platform::dataFromPropertyList(scenario.programming());
     ASSERT_TRUE(document);
-    VirtualMachine machine({"Daemon/GantrixHelper"},
+    VirtualMachine machine({"Programs/GantrixHelper"},
                            QString(command).replace("PROGRAMMING", document->toBase64()));
 
     constexpr int h = 35, i = 23;

@@ -1,4 +1,4 @@
-#include "Platform/LinuxMachine.h"
+#include "Platform/Linux/LinuxMachine.h"
 
 #include <QCoreApplication>
 

@@ -1,0 +1,99 @@
+#include "Applications/ApplicationFiles.h"
+
+#include "Platform/DesktopEntries.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+namespace
+{
+
+constexpr auto programFolder = "/Contents/MacOS";
+
+QString fileName(const QString &path) { return path.section('/', -1); }
+QString folderOf(const QString &path) { return path.section('/', 0, -2); }
+bool isSame(const QString &one, const QString &other) { return one.compare(other, Qt::CaseInsensitive) == 0; }
+bool hasSuffix(const QString &path, const char *suffix) { return isSame(QFileInfo(path).suffix(), suffix); }
+
+QString withoutLinks(const QString &path)
+{
+    const QString resolved = QFileInfo(path).canonicalFilePath();
+    return resolved.isEmpty() ? QDir::cleanPath(path) : resolved;
+}
+
+bool isInsideWineskin(const QString &resolved)
+{
+    return folderOf(resolved).endsWith("/wswine.bundle/bin", Qt::CaseInsensitive);
+}
+
+QString applicationOf(const QString &resolved)
+{
+    if (isInsideWineskin(resolved))
+        return vxw_enclosingAppBundleURL(resolved);
+    const QString folder = folderOf(resolved);
+    return folder.endsWith(programFolder) ? folder.chopped(qstrlen(programFolder)) : resolved;
+}
+
+} // namespace
+
+ApplicationStyle defaultStyleForURL(const QString &path)
+{
+    if (hasSuffix(path, "app"))
+        return QFileInfo(path + "/Wineskin.app").isDir() ? ApplicationStyle::Wineskin
+                                                         : ApplicationStyle::Application;
+    if (hasSuffix(path, "desktop") || folderOf(path).endsWith(programFolder))
+        return ApplicationStyle::Application;
+    const QFileInfo file(path);
+    if (!file.exists())
+        return ApplicationStyle::Unknown;
+    return file.isDir() ? ApplicationStyle::Folder : ApplicationStyle::Executable;
+}
+
+QString effectiveURLForExecutableURL(const QString &executable)
+{
+    // Desktop files are often links whose targets move with every update.
+    return hasSuffix(executable, "desktop") ? QDir::cleanPath(executable)
+                                            : applicationOf(withoutLinks(executable));
+}
+
+bool executableURLMatchesTargetURL(const QString &executable, const QString &target)
+{
+    if (executable == target)
+        return true;
+    const QString resolved = withoutLinks(executable);
+    const QString effective = applicationOf(resolved);
+    if (isInsideWineskin(resolved))
+        return effective == target;
+    return isSameFileName(effective, target) ||
+           folderOf(executable).endsWith('/' + fileName(target) + programFolder, Qt::CaseInsensitive);
+}
+
+bool isSameFileName(const QString &path, const QString &other)
+{
+    return isSame(fileName(path), fileName(other));
+}
+
+bool isJavaExecutableURL(const QString &path)
+{
+    return withoutLinks(path).endsWith("/java", Qt::CaseInsensitive);
+}
+
+bool isWineskinExecutableURL(const QString &path) { return isInsideWineskin(withoutLinks(path)); }
+
+QString vxw_enclosingAppBundleURL(const QString &path)
+{
+    for (QString enclosing = withoutLinks(path); !enclosing.isEmpty(); enclosing = folderOf(enclosing)) {
+        if (hasSuffix(enclosing, "app"))
+            return enclosing;
+    }
+    return path;
+}
+
+QString applicationNameForURL(const QString &path)
+{
+    if (hasSuffix(path, "desktop")) {
+        if (const auto entry = Platform::readDesktopEntry(path))
+            return entry->localizedName;
+    }
+    return QFileInfo(path).completeBaseName();
+}

@@ -1,0 +1,266 @@
+#include "Applications/ProcessInfo.h"
+
+#include "Basics/Localizers.h"
+#include "Applications/ProcessMonitor.h"
+#include "Platform/Machine.h"
+#include "Platform/TextFormat.h"
+
+#include <algorithm>
+
+using namespace Platform;
+
+const NotificationName ProcessInfoTargetLayerSatisfiedChanged{"ProcessInfoTargetLayerSatisfiedChanged"};
+
+namespace
+{
+
+const QString placeholderPath = "gantx://com.halvex.Gantrix.ProcessInfoPlaceholder/";
+const QString javaBundleName = "JavaBundleName";
+const QString javaParentPath = "JavaParentPath";
+
+struct Layer {
+    const char *name;
+    qint64 text;         ///< its number among the program's texts
+    bool isSatisfied[3]; ///< in the foreground, in the background, not running
+};
+constexpr Layer layers[] = {
+    {"Running", 126, {true, true, false}},        {"Foreground", 127, {true, false, false}},
+    {"Background", 128, {false, true, false}},    {"Not Running", 129, {false, false, true}},
+    {"Not Foreground", 130, {false, true, true}}, {"Not Background", 131, {true, false, true}},
+};
+
+const Layer *layerWithNumber(qint64 number)
+{
+    return number >= 0 && number < qint64(std::size(layers)) ? &layers[number] : nullptr;
+}
+
+/// The application that launched the Java runtime, when that tells programs apart.
+Application javaLauncher(const RunningApplication &runtime)
+{
+    const Application parent = Machine::current().applications().withProcessId(runtime.parentProcessId);
+    return parent && !parent->bundle.isEmpty() && !parent->bundleName.isEmpty() ? parent : nullptr;
+}
+
+} // namespace
+
+// Inspectors show whole requirements, so these have no names there.
+const Setting ProcessInfo::settings[] = {
+    {.key = "Path",
+     .property = {},
+     .field = &ProcessInfo::readPath,
+     .reading = Reading::String,
+     .required = true},
+    {.key = "Layer", .property = {}, .field = &ProcessInfo::targetLayer_},
+    {.key = "Style", .property = {}, .field = &ProcessInfo::style_},
+    {.key = "Reference",
+     .property = {},
+     .field = &ProcessInfo::readReference,
+     .reading = Reading::Dictionary},
+    {.key = "DisplayName", .property = {}, .field = &ProcessInfo::displayName_},
+};
+const HolderClass ProcessInfo::classObject{"ProcessInfo", &PropertyHolder::classObject, make<ProcessInfo>,
+                                           settings};
+
+ProcessInfo::ProcessInfo() : interest_(Machine::current().applications().lookForHidden())
+{
+    const auto observe = [this](const NotificationName &name, auto handler) {
+        observations_.observe(name, [handler](const Notification &notification) {
+            handler(notification.info[ProcessMonitorApplicationKey].value<Application>());
+        });
+    };
+    observe(ProcessMonitorApplicationLaunchedNotification, [this](const Application &launched) {
+        if (!application_ && launched && matchesApplication(*launched))
+            follow(launched);
+    });
+    // Another instance that still runs is not looked for: the next one that is launched counts.
+    observe(ProcessMonitorApplicationTerminatedNotification, [this](const Application &terminated) {
+        if (application_ && application_ == terminated)
+            follow(nullptr);
+    });
+    observe(ProcessMonitorFrontApplicationChangedNotification,
+            [this](const Application &front) { frontApplicationChanged(front); });
+}
+
+std::shared_ptr<ProcessInfo> ProcessInfo::processInfoWithRunningApplication(const Application &application)
+{
+    const QString &executable = application->executable;
+    const bool isWineskin = isWineskinExecutableURL(executable);
+    if (isWineskin && application->activationPolicy == ActivationPolicy::Prohibited)
+        return nullptr;
+
+    const auto info = std::make_shared<ProcessInfo>();
+    info->URL_ = effectiveURLForExecutableURL(executable);
+    info->displayName_ = application->name;
+    const bool isJava = isJavaExecutableURL(executable);
+    if (const Application launcher = isJava ? javaLauncher(*application) : nullptr) {
+        info->style_ = qint64(ApplicationStyle::Java);
+        info->reference_ = {{javaBundleName, launcher->bundleName}, {javaParentPath, launcher->executable}};
+        info->displayName_ = formatted("%@ (Java)", application->name);
+    } else if (isWineskin) {
+        info->style_ = qint64(ApplicationStyle::Wineskin);
+        if (info->URL_.endsWith(".app", Qt::CaseInsensitive))
+            info->displayName_ = applicationNameForURL(info->URL_);
+    } else {
+        // All Java programs share the runtime's file, but some have a desktop file of their own.
+        if (isJava && !application->bundle.isEmpty())
+            info->URL_ = application->bundle;
+        info->style_ = qint64(defaultStyleForURL(info->URL_));
+    }
+    info->follow(application);
+    return info;
+}
+
+std::shared_ptr<ProcessInfo> ProcessInfo::processInfoWithPath(const QString &path, qint64 layer)
+{
+    const auto info = std::make_shared<ProcessInfo>();
+    return info->initWithDictionary({{"Path", path}, {"Layer", layer}}) ? info : nullptr;
+}
+
+std::shared_ptr<ProcessInfo> ProcessInfo::copy() const
+{
+    const auto info = std::make_shared<ProcessInfo>();
+    info->URL_ = URL_;
+    info->displayName_ = displayName_;
+    info->style_ = style_;
+    info->reference_ = reference_;
+    info->targetLayer_ = targetLayer_;
+    info->processLayer_ = processLayer_;
+    info->targetLayerSatisfied_ = targetLayerSatisfied_;
+    info->application_ = application_;
+    return info;
+}
+
+bool ProcessInfo::initWithDictionary(const QVariantMap &dictionary)
+{
+    if (!PropertyHolder::initWithDictionary(dictionary))
+        return false;
+    if (!URL_.isEmpty()) {
+        if (!dictionary.contains("Style"))
+            style_ = qint64(defaultStyleForURL(dictionary["Path"].toString()));
+        if (!dictionary.contains("DisplayName"))
+            displayName_ = applicationNameForURL(URL_);
+    }
+    locateRunningApplication();
+    return true;
+}
+
+bool ProcessInfo::readPath(const QVariant &path)
+{
+    if (path.toString() != placeholderPath)
+        URL_ = effectiveURLForExecutableURL(path.toString());
+    return true;
+}
+
+bool ProcessInfo::readReference(const QVariant &reference)
+{
+    reference_ = reference.toMap();
+    return true;
+}
+
+QVariantMap ProcessInfo::dictRepresentation() const
+{
+    QVariantMap dictionary{{"Layer", targetLayer_}};
+    if (!URL_.isEmpty()) {
+        dictionary["Path"] = URL_;
+        dictionary["Style"] = style_;
+        if (style() == ApplicationStyle::Java)
+            dictionary["Reference"] = reference_;
+    }
+    if (!displayName_.isEmpty())
+        dictionary["DisplayName"] = displayName_;
+    return dictionary;
+}
+
+QString ProcessInfo::description() const
+{
+    const Layer *layer = layerWithNumber(targetLayer_);
+    const char *layerName = layer ? layer->name : "";
+    switch (style()) {
+    case ApplicationStyle::Java:
+        return formatted("%@ via \"%@\" (%@)", URL_, reference_[javaBundleName].toString(), layerName);
+    case ApplicationStyle::Wineskin:
+        return formatted("%@ [Wineskin-wrapped] (%@)", URL_, layerName);
+    default:
+        return formatted("%@ (%@)", URL_, layerName);
+    }
+}
+
+bool ProcessInfo::isCopyOfProcessInfo(const ProcessInfo &other) const
+{
+    return isEqual(other) && targetLayer_ == other.targetLayer_;
+}
+
+bool ProcessInfo::matchesApplication(const RunningApplication &application) const
+{
+    if (URL_.isEmpty() ||
+        (style() == ApplicationStyle::Wineskin && !isWineskinExecutableURL(application.executable)))
+        return false;
+    if (style() == ApplicationStyle::Java && isJavaExecutableURL(application.executable)) {
+        const Application parent =
+            Machine::current().applications().withProcessId(application.parentProcessId);
+        return parent &&
+               parent->bundleName.compare(reference_[javaBundleName].toString(), Qt::CaseInsensitive) == 0 &&
+               executableURLMatchesTargetURL(parent->executable, reference_[javaParentPath].toString());
+    }
+    return executableURLMatchesTargetURL(application.executable, URL_) ||
+           (!application.bundle.isEmpty() && isSameFileName(application.bundle, URL_));
+}
+
+void ProcessInfo::locateRunningApplication()
+{
+    const Applications &running = Machine::current().applications().all();
+    const auto found =
+        std::ranges::find_if(running, [this](const Application &each) { return matchesApplication(*each); });
+    follow(found == running.end() ? nullptr : *found);
+}
+
+void ProcessInfo::follow(const Application &application)
+{
+    application_ = application;
+    recalculateTargetLayerSatisfied();
+}
+
+void ProcessInfo::frontApplicationChanged(const Application &front)
+{
+    // A wrapped program runs a process without windows first and then the one that users see.
+    const auto isHidden = [](const Application &application) {
+        return application->activationPolicy == ActivationPolicy::Prohibited;
+    };
+    if (style() == ApplicationStyle::Wineskin && application_ && isHidden(application_) && front &&
+        !isHidden(front) && matchesApplication(*front))
+        application_ = front;
+    recalculateTargetLayerSatisfied();
+}
+
+void ProcessInfo::recalculateTargetLayerSatisfied()
+{
+    if (!application_)
+        processLayer_ = ProcessLayer::NotRunning;
+    else if (application_ == Machine::current().applications().front())
+        processLayer_ = ProcessLayer::Foreground;
+    else
+        processLayer_ = ProcessLayer::Background;
+    updateLayerSatisfiedFlag();
+}
+
+void ProcessInfo::setTargetLayer(qint64 layer)
+{
+    targetLayer_ = layer;
+    updateLayerSatisfiedFlag();
+}
+
+void ProcessInfo::updateLayerSatisfiedFlag()
+{
+    const Layer *layer = layerWithNumber(targetLayer_);
+    const bool isSatisfied = layer && layer->isSatisfied[int(processLayer_) - int(ProcessLayer::Foreground)];
+    if (isSatisfied == targetLayerSatisfied_)
+        return;
+    targetLayerSatisfied_ = isSatisfied;
+    post(ProcessInfoTargetLayerSatisfiedChanged, this);
+}
+
+QString ProcessInfo::stringForLayer(qint64 layer)
+{
+    const Layer *known = layerWithNumber(layer);
+    return known ? StringLocalizer::stringWithIndex(known->text) : "";
+}

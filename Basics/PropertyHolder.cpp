@@ -1,0 +1,171 @@
+#include "Basics/PropertyHolder.h"
+
+#include "Basics/CorvaneUndoManager.h"
+#include "Basics/ProgramRole.h"
+#include "Platform/Log.h"
+
+#include <cmath>
+
+using namespace Platform;
+
+HolderClass::HolderClass(const char *className, const HolderClass *baseClass, std::shared_ptr<Object> (*maker)(),
+                         std::span<const Setting> rows, const NotificationName *changeNotification)
+    : Class{className, baseClass ? baseClass : &Object::classObject, maker},
+      parent(baseClass),
+      settings(rows),
+      changed(changeNotification)
+{
+    Registration registration(*this);
+}
+
+const HolderClass PropertyHolder::classObject{"PropertyHolder", nullptr};
+
+QVariantMap PropertyHolder::commonPropertiesOfObjects(const std::vector<std::shared_ptr<Object>> &objects)
+{
+    QVariantMap properties;
+    if (objects.empty() || !objects.front()) {
+        logNil("firstObject");
+        return properties;
+    }
+    const auto first = as<PropertyHolder>(objects.front());
+    if (!first) {
+        logNotA("firstObject", "PropertyHolder");
+        return properties;
+    }
+    first->addPropertiesToDictionary(properties);
+    for (const auto &object : objects) {
+        if (const auto holder = as<PropertyHolder>(object))
+            holder->commonPropertiesWithDictionary(properties);
+        else
+            logNotA("object", "PropertyHolder");
+    }
+    return properties;
+}
+
+const Setting *PropertyHolder::settingForProperty(const QString &property) const
+{
+    for (const HolderClass *holderClass = &classOf(); holderClass; holderClass = holderClass->parent)
+        for (const Setting &setting : holderClass->settings)
+            if (setting.property == property)
+                return &setting;
+    return nullptr;
+}
+
+bool PropertyHolder::setProperty(const QVariant &value, const QString &key)
+{
+    if (!value.isValid() || key.isEmpty())
+        return false;
+    const Setting *setting = settingForProperty(key);
+    if (!setting || !setting->field.change(*this, value, setting->within))
+        return false;
+    settingChanged(*setting);
+    if (setting->posts)
+        post(*setting->posts, this);
+    const auto postAll = [this](const auto &self, const HolderClass *holderClass) -> void {
+        if (!holderClass)
+            return;
+        self(self, holderClass->parent);
+        if (holderClass->changed)
+            post(*holderClass->changed, this);
+    };
+    postAll(postAll, &classOf());
+    return true;
+}
+
+bool PropertyHolder::setProperties(const QVariantMap &properties)
+{
+    bool changed = false;
+    forEachSetting(&classOf(), [&](const Setting &setting) {
+        if (const auto found = properties.find(setting.property); found != properties.end() && !setting.property.isEmpty())
+            changed |= setProperty(*found, found.key());
+        return true;
+    });
+    return changed;
+}
+
+void PropertyHolder::addPropertiesToDictionary(QVariantMap &properties) const
+{
+    forEachSetting(&classOf(), [&](const Setting &setting) {
+        if (!setting.property.isEmpty())
+            properties.insert(setting.property, setting.field.value(*this));
+        return true;
+    });
+}
+
+bool PropertyHolder::commonPropertiesWithDictionary(QVariantMap &properties) const
+{
+    bool removed = false;
+    forEachSetting(&classOf(), [&](const Setting &setting) {
+        const auto found = properties.find(setting.property);
+        if (found == properties.end())
+            return true;
+        const QVariant own = setting.field.value(*this);
+        const bool differs = setting.within > 0 ? std::abs(own.toDouble() - found->toDouble()) > setting.within
+                                                : !areEqual(own, *found);
+        if (differs) {
+            properties.erase(found);
+            removed = true;
+        }
+        return true;
+    });
+    return removed;
+}
+
+bool PropertyHolder::restoreProperties(const QVariantMap &properties)
+{
+    QVariantMap snapshot;
+    const bool undoable = programRole() == ProgramRole::Editor;
+    if (undoable)
+        addPropertiesToDictionary(snapshot);
+    if (!setProperties(properties))
+        return false;
+    if (undoable)
+        CorvaneUndoManager::currentUndoManager()->registerUndo(shared_from_this(), "restoreProperties",
+                                                               [this, snapshot] { restoreProperties(snapshot); });
+    return true;
+}
+
+bool PropertyHolder::doChange(const QString &property, const QVariant &value)
+{
+    const bool changed = restoreProperties({{property, value}});
+    if (const Setting *setting = settingForProperty(property); setting && setting->ownStep)
+        CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
+    return changed;
+}
+
+bool PropertyHolder::initWithDictionary(const QVariantMap &dictionary)
+{
+    return forEachSetting(&classOf(), [&](const Setting &setting) {
+        if (setting.key.isEmpty())
+            return true;
+        const auto found = dictionary.find(setting.key);
+        if (found == dictionary.end())
+            return !setting.required || logNil("object");
+        QVariant value = setting.reading ? readValue(*found, *setting.reading) : *found;
+        if (!value.isValid())
+            return setting.lenient;
+        for (const auto &[limit, sign] : {std::pair(setting.minimum, 1), std::pair(setting.maximum, -1)}) {
+            if (!limit || sign * value.toDouble() >= sign * limit->value)
+                continue;
+            if (limit->refusal)
+                return logFailed(limit->refusal);
+            value = limit->value;
+        }
+        setting.field.change(*this, value, 0);
+        return true;
+    });
+}
+
+QVariantMap PropertyHolder::dictRepresentation() const
+{
+    QVariantMap dictionary;
+    forEachSetting(&classOf(), [&](const Setting &setting) {
+        if (setting.key.isEmpty() || !setting.written)
+            return true;
+        const QVariant value = setting.field.value(*this);
+        if (value.isValid() && !(setting.sparse && value == QVariant(value.metaType())))
+            dictionary.insert(setting.key, value);
+        return true;
+    });
+    return dictionary;
+}

@@ -1,0 +1,25 @@
+#include "Devices/Controls/HIDAdditions.h"
+
+using namespace Platform;
+
+bool isCorvaneVirtualDevice(const HIDDevice &device)
+{
+    return device.fields().manufacturer == CorvaneManufacturer && device.vendorID() == device.productID() &&
+           !device.serialNumber().isEmpty();
+}
+
+QString standardClass(const HIDElement &element)
+{
+    if (element.isHat())
+        return "HatswitchElement";
+    if (element.usagePage() == 8 && element.size() == 1)
+        return "LEDElement";
+    if (element.isButton())
+        return "ButtonElement";
+    const HIDElementType type = element.type();
+    if (type != HIDElementType::Misc && type != HIDElementType::Button && type != HIDElementType::Axis)
+        return {};
+    if (element.size() == 1 || (element.min() == 0 && element.max() == 1))
+        return "ButtonElement";
+    return element.size() <= 32 ? "AxisElement" : QString();
+}

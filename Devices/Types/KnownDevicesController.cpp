@@ -1,0 +1,243 @@
+#include "Devices/Types/KnownDevicesController.h"
+
+#include "Basics/ProductFolder.h"
+#include "Basics/CorvanePrefs.h"
+#include "Basics/ProgramRole.h"
+#include "Peribus/Peribus.h"
+#include "Platform/Bundle.h"
+#include "Platform/Log.h"
+#include "Platform/PropertyList.h"
+
+using namespace Platform;
+
+namespace
+{
+
+/// Of the records that don't say theirs.
+constexpr quint64 minimumVersion = 410;
+
+QString filePath() { return applicationSupportFolder() + "/Known Devices.plist"; }
+
+/// Takes the place of the one of its version, and the first place.
+void put(const std::shared_ptr<DeviceType> &type, DeviceTypeSet &types)
+{
+    DeviceTypeVersions &versions = types[DeviceTypesController::keyStringForDevice(*type)];
+    std::erase_if(versions, [&](const auto &other) { return other->version() == type->version(); });
+    versions.insert(versions.begin(), type);
+}
+
+bool isAttached(const DeviceType &type)
+{
+    const QString key = DeviceTypesController::keyStringForDevice(type);
+    return std::ranges::any_of(Peribus::sharedManager().devices(), [&](const auto &device) {
+        return DeviceTypesController::keyStringForDevice(*device) == key;
+    });
+}
+
+} // namespace
+
+const HolderClass KnownDevicesController::classObject{
+    "KnownDevicesController", &DeviceTypesController::classObject, make<KnownDevicesController>};
+
+KnownDevicesController &KnownDevicesController::sharedController()
+{
+    static const auto controller = [] {
+        auto made = std::make_shared<KnownDevicesController>();
+        made->rebuild();
+        return made;
+    }();
+    return *controller;
+}
+
+void KnownDevicesController::rebuild()
+{
+    deviceTypes_.clear();
+    masterDeviceTypes_.clear();
+    const PropertyListFile known = readPropertyListFile(filePath());
+    QVariantMap dictionary = known.value.toMap();
+    if (const QVariantMap legacy = CorvanePrefs::sharedPrefs().deviceTypesDict();
+        dictionary.isEmpty() && !legacy.isEmpty()) {
+        dictionary.insert("UserDeviceTypes", legacy);
+        invalidate();
+    }
+    if (factoryDeviceTypes_.empty())
+        dictionary.insert(readPropertyListFile(Bundle::resource("Factory Devices.plist")).value.toMap());
+
+    const bool isGood = known.state == PropertyListFile::Absent || isDictionary(known.value) ||
+                        logNotA("object", "NSDictionary", known.problem);
+    const bool isAllRead = buildDeviceTypesWithDictionary(dictionary) && isGood;
+    if (!isAllRead && programRole() == ProgramRole::Editor) {
+        moveFileAside(filePath());
+        invalidate();
+    }
+    refreshFromFactoryDeviceTypes();
+}
+
+/// False, after a line in the log, when the dictionary holds something else than it should. What comes before
+/// that is taken.
+bool KnownDevicesController::buildDeviceTypesWithDictionary(const QVariantMap &dictionary)
+{
+    const auto readSet = [&](const char *key, const HolderClass &kind, const auto &add) {
+        const QVariant set = dictionary.value(key, QVariantMap());
+        if (!isDictionary(set))
+            return logNotA("object", "NSDictionary");
+        for (const QVariant &entry : set.toMap())
+            for (const QVariant &stored : isDictionary(entry) ? QVariantList{entry} : entry.toList())
+                if (isDictionary(stored))
+                    if (const auto type = DeviceType::withDictionary(stored.toMap(), minimumVersion, kind))
+                        add(type);
+        return true;
+    };
+    const auto readInto = [&](const char *key, DeviceTypeSet &types) {
+        return readSet(key, DeviceType::classObject, [&](const auto &type) { put(type, types); });
+    };
+    if (!readSet("UserDeviceTypes", UserDeviceType::classObject,
+                 [this](const auto &type) { addDeviceType(type); }) ||
+        !readInto("MasterDeviceTypes", masterDeviceTypes_) ||
+        !readInto("ImportedDeviceTypes", importedDeviceTypes_) ||
+        !readInto("FactoryDeviceTypes", factoryDeviceTypes_))
+        return false;
+
+    const QVariant keys = dictionary.value("ExplicitDeviceTypes", QVariantList());
+    if (!isArray(keys))
+        return logNotA("object", "NSArray");
+    for (const QVariant &key : keys.toList())
+        if (isString(key))
+            explicitDeviceTypes_.insert(key.toString());
+    return true;
+}
+
+/// A new release of the program may know devices better that the user has already.
+void KnownDevicesController::refreshFromFactoryDeviceTypes()
+{
+    std::erase_if(deviceTypes_, [](const auto &entry) { return entry.second.empty(); });
+    for (auto &[key, versions] : deviceTypes_)
+        if (const auto factory = deviceTypeForDevice(*versions.front(), factoryDeviceTypes_, true))
+            for (auto &type : versions)
+                type = type->deviceTypeByMergingDeviceType(*factory, true);
+}
+
+std::shared_ptr<DeviceType>
+KnownDevicesController::deviceTypeForDevice(const HIDDevice &device, bool requireVersionMatch, bool createNew)
+{
+    if (auto type = deviceTypeForDevice(device, deviceTypes_, requireVersionMatch))
+        return type;
+    const auto factory = deviceTypeForDevice(device, factoryDeviceTypes_, requireVersionMatch);
+    const auto master = deviceTypeForDevice(device, masterDeviceTypes_, requireVersionMatch);
+    if (!createNew)
+        return factory ? factory : master;
+    if (!master)
+        return nullptr;
+
+    const auto type = factory ? master->deviceTypeByMergingDeviceType(*factory, true) : master->copy();
+    if (const auto otherVersion = deviceTypeForDevice(device, deviceTypes_, false))
+        type->hidden |= otherVersion->hidden;
+    addDeviceType(type);
+    post(DeviceTypesControllerTypeListChangedNotification, type.get());
+    return type;
+}
+
+std::shared_ptr<DeviceType> KnownDevicesController::masterDeviceTypeForDevice(const HIDDevice &device) const
+{
+    return deviceTypeForDevice(device, masterDeviceTypes_, false);
+}
+
+void KnownDevicesController::updateDeviceType(VXHIDDevice &device)
+{
+    // A device whose kind is known in another version goes on being described by that.
+    const auto known = deviceTypeForDevice(device, false, false);
+    if (known && known->version() != device.version())
+        return;
+    if (!deviceTypeForDevice(device, masterDeviceTypes_, true))
+        put(DeviceType::withDevice(device), masterDeviceTypes_);
+    explicitDeviceTypes_.insert(keyStringForDevice(device, true));
+    DeviceTypesController::updateDeviceType(device);
+
+    DeviceTypeVersions unknown = deviceTypes_[keyStringForDevice(device)];
+    std::erase_if(unknown,
+                  [this](const auto &type) { return deviceTypeForDevice(*type, masterDeviceTypes_, true); });
+    for (const auto &type : unknown)
+        removeDeviceType(type);
+    invalidate();
+}
+
+void KnownDevicesController::useDeviceType(std::shared_ptr<DeviceType> type)
+{
+    DeviceTypesController::useDeviceType(std::move(type));
+    invalidate();
+}
+
+bool KnownDevicesController::canEditDeviceType(const DeviceType &type) const
+{
+    return DeviceTypesController::canEditDeviceType(type) &&
+           explicitDeviceTypes_.contains(keyStringForDevice(type, true));
+}
+
+void KnownDevicesController::importDeviceTypes(const DeviceTypeVersions &types, bool explicitly)
+{
+    for (const auto &type : types) {
+        if (explicitly)
+            explicitDeviceTypes_.insert(keyStringForDevice(*type, true));
+        put(type, importedDeviceTypes_);
+        if (const auto known = deviceTypeForDevice(*type, true, false))
+            useDeviceType(known->deviceTypeByMergingDeviceType(*type, true));
+        else if (!deviceTypeForDevice(*type, false, false))
+            useDeviceType(type);
+    }
+}
+
+void KnownDevicesController::doDeleteDeviceType(std::shared_ptr<DeviceType> type, bool all)
+{
+    if (all && !isAttached(*type)) {
+        masterDeviceTypes_.erase(keyStringForDevice(*type));
+        importedDeviceTypes_.erase(keyStringForDevice(*type));
+    }
+    DeviceTypesController::doDeleteDeviceType(type, all);
+}
+
+void KnownDevicesController::duplicateVirtualMasterDeviceTypeWithSerialNumber(const QString &oldNumber,
+                                                                              const QString &newNumber)
+{
+    const auto typesWithNumber = [this](const QString &number) {
+        return std::ranges::find_if(masterDeviceTypes_, [&](const auto &entry) {
+            return entry.first.startsWith("0:0:") && entry.first.endsWith(":" + number);
+        });
+    };
+    if (typesWithNumber(newNumber) != masterDeviceTypes_.end()) {
+        logFailed("newKey == ((void *)0)");
+        return;
+    }
+    const auto found = typesWithNumber(oldNumber);
+    if (found == masterDeviceTypes_.end())
+        return;
+    QVariantMap dictionary = found->second.front()->dictRepresentation();
+    dictionary.insert(HIDDeviceSerialNumberKey, newNumber);
+    put(DeviceType::withDictionary(dictionary, minimumVersion), masterDeviceTypes_);
+}
+
+bool KnownDevicesController::writeToFileIfNeeded()
+{
+    if (!needsToBeWritten_)
+        return true;
+    if (programRole() != ProgramRole::Editor)
+        return logFailed("programRole() == ProgramRole::Editor");
+    QString problem;
+    if (!writePropertyListFile(filePath(), dictRepresentation(), &problem))
+        return logTrue("localError != ((void *)0)", problem);
+    needsToBeWritten_ = false;
+    CorvanePrefs::sharedPrefs().legacyValuesWereSaved({"DeviceTypes"});
+    return true;
+}
+
+QVariantMap KnownDevicesController::dictRepresentation() const
+{
+    return {{"UserDeviceTypes", DeviceTypesController::dictRepresentation()},
+            {"MasterDeviceTypes", dictRepresentationOf(masterDeviceTypes_)},
+            {"ImportedDeviceTypes", dictRepresentationOf(importedDeviceTypes_)},
+            {"ExplicitDeviceTypes", QVariantList(explicitDeviceTypes_.begin(), explicitDeviceTypes_.end())}};
+}
+
+QString KnownDevicesController::description() const
+{
+    return "KnownDevicesController: " + DeviceTypesController::description();
+}

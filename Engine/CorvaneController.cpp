@@ -1,0 +1,104 @@
+#include "Engine/CorvaneController.h"
+
+#include "Basics/CorvanePrefs.h"
+#include "Output/Driver/MasterDriverInterface.h"
+#include "Basics/ElementIdentifier.h"
+#include "Programming/RootGroup.h"
+#include "Devices/Sources/SourceController.h"
+#include "Basics/ProductFolder.h"
+#include "Platform/Machine.h"
+
+#include <cstdlib>
+
+using namespace Platform;
+
+namespace
+{
+
+const NotificationName PrefsControllerPrefsChanged{"PrefsControllerPrefsChanged"};
+
+void startVirtualNubsIfEnabled()
+{
+    if (CorvanePrefs::sharedPrefs().masterEnable)
+        MasterDriverInterface::sharedInterface().startVirtualNubs();
+}
+
+} // namespace
+
+CorvaneController &CorvaneController::sharedInstance()
+{
+    static CorvaneController controller;
+    return controller;
+}
+
+ScriptComponent &CorvaneController::appleScriptComponent() { return Machine::current().scripts(); }
+
+CorvaneController::CorvaneController()
+{
+    srandom(unsigned(secondsSinceReferenceDate()));
+    makeApplicationSupportFolder();
+
+    observations_.observe(PrefsControllerPrefsChanged,
+                          [](const Notification &) { startVirtualNubsIfEnabled(); });
+    observations_.observe(MasterDriverInterfaceConnectedNotification, [this](const Notification &) {
+        if (running_)
+            startVirtualNubsIfEnabled();
+    });
+}
+
+void CorvaneController::buildTree()
+{
+    const auto root = RootGroup::defaultRootGroup();
+    root->rebuild();
+    root->updateChildrenActiveState();
+    running_ = true;
+}
+
+void CorvaneController::start()
+{
+    MasterDriverInterface::sharedInterface().startVirtualNubs();
+    SourceController::sharedSourceController().enable();
+    buildTree();
+}
+
+void CorvaneController::stop()
+{
+    if (!running_)
+        return;
+    SourceController::sharedSourceController().disable();
+    MasterDriverInterface::sharedInterface().stopVirtualNubs();
+    MasterDriverInterface::sharedInterface().close();
+    running_ = false;
+}
+
+void CorvaneController::flush()
+{
+    RootGroup::defaultRootGroup()->tearDown();
+    SourceController::sharedSourceController().disable();
+    MasterDriverInterface::sharedInterface().close();
+    running_ = false;
+}
+
+void CorvaneController::rebuild()
+{
+    MasterDriverInterface::sharedInterface().startVirtualNubs();
+    SourceController::sharedSourceController().enable();
+    buildTree();
+}
+
+void CorvaneController::suspend()
+{
+    RootGroup::defaultRootGroup()->suspend();
+    SourceController::sharedSourceController().disable();
+    MasterDriverInterface::sharedInterface().stopVirtualNubs();
+    MasterDriverInterface::sharedInterface().close();
+}
+
+void CorvaneController::resume()
+{
+    MasterDriverInterface::sharedInterface().startVirtualNubs();
+    SourceController::sharedSourceController().enable();
+    const auto root = RootGroup::defaultRootGroup();
+    root->resume();
+    root->updateChildrenActiveState();
+}

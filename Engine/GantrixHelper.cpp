@@ -1,0 +1,188 @@
+#include "Engine/GantrixHelper.h"
+
+#include "Basics/ProductFolder.h"
+#include "Devices/Types/KnownDevicesController.h"
+#include "Devices/UsedDevices.h"
+#include "Engine/CorvaneController.h"
+#include "Basics/CorvanePrefs.h"
+#include "Programming/ProgrammingDocument.h"
+#include "Output/KeyboardLayout/KeyboardLayoutController.h"
+#include "Basics/LogManager.h"
+#include "Applications/ProcessMonitor.h"
+#include "Basics/ProgramRole.h"
+#include "Peribus/Peribus.h"
+#include "Platform/LocalCalls.h"
+#include "Platform/Log.h"
+#include "Platform/Machine.h"
+#include "Platform/Values.h"
+
+#include <QLockFile>
+
+#include <algorithm>
+#include <cstdio>
+
+using namespace Platform;
+
+namespace
+{
+
+constexpr auto editorIdentifier = "com.halvex.Gantrix4";
+/// Set to "YES" by the editor when it starts the program.
+constexpr auto ignoreHelperDisabled = "com.halvex.Gantrix.ignoreHelperDisabled";
+
+constexpr auto activeCall = "active";
+constexpr auto keyboardCall = "setKeyboardResourceID:";
+
+QString socketPath() { return applicationSupportFolder() + "/GantrixHelper"; }
+
+bool isEditorRunning()
+{
+    return std::ranges::any_of(Machine::current().applications().all(), [](const Application &application) {
+        return application->bundleIdentifier == editorIdentifier;
+    });
+}
+
+bool mayRun()
+{
+    return CorvanePrefs::sharedPrefs().helperEnabled ||
+           boolValue(qEnvironmentVariable(ignoreHelperDisabled)).value_or(false);
+}
+
+/// What keeps the program from being of use, each with what to do about it. The devices must have been asked
+/// for in an earlier turn of the main loop.
+QStringList problems()
+{
+    QStringList problems = Machine::current().hid().problems();
+    if (Peribus::sharedManager().devices().empty())
+        problems << "No keypad or keyboard is plugged in.";
+    if (ProgrammingDocument::read().dictionaries.isEmpty())
+        problems << "There is no programming yet.";
+    return problems;
+}
+
+/// Devices are found in one turn of the main loop and read in the next.
+void whenDevicesAreKnown(const std::function<void()> &call)
+{
+    MainLoop &mainLoop = Machine::current().mainLoop();
+    mainLoop.callLater([&mainLoop, call] { mainLoop.callLater(call); });
+}
+
+QByteArray answer(GantrixHelper &helper, const QByteArray &call)
+{
+    if (call == activeCall)
+        return helper.active() ? "YES" : "NO";
+    if (call.startsWith(keyboardCall))
+        helper.setKeyboardResourceID(call.mid(qstrlen(keyboardCall)).toInt());
+    return {};
+}
+
+} // namespace
+
+GantrixHelper::GantrixHelper()
+{
+    setProgramRole(ProgramRole::Helper);
+    useOwnChoiceOfDevices();
+    ProcessMonitor::sharedProcessMonitor(); // conditions of the programming ask it
+    const auto follow = [this](const Notification &) { followState(); };
+    for (const NotificationName &name :
+         {ProcessMonitorApplicationLaunchedNotification, ProcessMonitorApplicationTerminatedNotification})
+        observations_.observe(name, follow);
+    Session &session = Machine::current().session();
+    observations_.observe(Session::activeChanged, &session, follow);
+    observations_.observe(Session::asleepChanged, &session, follow);
+    followState();
+}
+
+GantrixHelper::~GantrixHelper()
+{
+    observations_.clear();
+    CorvaneController::sharedInstance().stop();
+}
+
+int GantrixHelper::run()
+{
+    setProgramRole(ProgramRole::Helper);
+    CorvaneController::sharedInstance(); // makes the folder
+    QLockFile onlyOne(socketPath() + ".lock");
+    onlyOne.setStaleLockTime(0);
+    if (!onlyOne.tryLock(0)) {
+        logLine("The programming is run already");
+        return 0;
+    }
+    LogManager::sharedManager().setLogFile("Gantrix Helper");
+    if (!mayRun()) {
+        logLine("The settings say that only the editor runs the programming");
+        return 0;
+    }
+    GantrixHelper helper;
+    const LocalCallServer server(socketPath(),
+                                 [&helper](const QByteArray &call) { return answer(helper, call); });
+    whenDevicesAreKnown([] {
+        for (const QString &problem : problems())
+            logLine(problem);
+    });
+    return Machine::current().mainLoop().run();
+}
+
+int GantrixHelper::check()
+{
+    setProgramRole(ProgramRole::Helper);
+    useOwnChoiceOfDevices();
+    Peribus::sharedManager();
+    whenDevicesAreKnown([] {
+        const QStringList found = Machine::current().desktop().problems() + problems();
+        for (const QString &problem : found)
+            std::printf("%s\n", qPrintable(problem));
+        Machine::current().mainLoop().stop(!found.isEmpty());
+    });
+    return Machine::current().mainLoop().run();
+}
+
+/// Only one program can have the devices, and the editor comes first. It may have changed all that is stored.
+void GantrixHelper::followState()
+{
+    CorvaneController &engine = CorvaneController::sharedInstance();
+    const Session &session = Machine::current().session();
+    const bool isUserThere = session.isActive() && !session.isAsleep();
+    if (isEditorRunning()) {
+        if (std::exchange(state_, Idle) != Idle)
+            engine.flush();
+    } else if (!isUserThere) {
+        if (state_ == Running) {
+            engine.suspend();
+            state_ = Suspended;
+        }
+    } else if (state_ == Suspended) {
+        engine.resume();
+        state_ = Running;
+    } else if (state_ == Idle) {
+        CorvanePrefs::sharedPrefs().readFromDisk();
+        KnownDevicesController::sharedController().rebuild();
+        engine.rebuild();
+        state_ = Running;
+    }
+}
+
+void GantrixHelper::setKeyboardResourceID(qint32)
+{
+    CorvanePrefs::sharedPrefs().readFromDisk();
+    KeyboardLayoutController::sharedController().update();
+}
+
+namespace GantrixHelperService
+{
+
+constexpr double secondsAtMost = 1;
+
+std::optional<bool> active()
+{
+    const auto answer = callLocally(socketPath(), activeCall, secondsAtMost);
+    return answer ? std::optional(*answer == "YES") : std::nullopt;
+}
+
+void setKeyboardResourceID(qint32 keyboard)
+{
+    callLocally(socketPath(), keyboardCall + QByteArray::number(keyboard), secondsAtMost);
+}
+
+} // namespace GantrixHelperService

@@ -1,0 +1,93 @@
+#include "Output/Driver/CorvaneTask.h"
+
+#include "Platform/TextFormat.h"
+
+struct CorvaneTask::Content : QSharedData {
+    Destination destination = Unset;
+    std::vector<VirtualDesktopTask> tasks;
+    QByteArray records; ///< of the tasks, made while the list is built so that sending it needs no memory
+    QByteArray originalData;
+};
+
+namespace
+{
+
+CorvaneTask::Destination destinationOf(const VirtualDesktopTask &task)
+{
+    if (std::holds_alternative<KeyboardTask>(task))
+        return CorvaneTask::Keyboard;
+    if (std::holds_alternative<DelayTask>(task) || std::holds_alternative<KeystrokesDelayTask>(task))
+        return CorvaneTask::Unset;
+    return CorvaneTask::Pointer;
+}
+
+} // namespace
+
+CorvaneTask::CorvaneTask() : content_(new Content) {}
+CorvaneTask::~CorvaneTask() = default;
+CorvaneTask::CorvaneTask(const CorvaneTask &) = default;
+CorvaneTask::CorvaneTask(CorvaneTask &&) noexcept = default;
+CorvaneTask &CorvaneTask::operator=(const CorvaneTask &) = default;
+CorvaneTask &CorvaneTask::operator=(CorvaneTask &&) noexcept = default;
+
+void CorvaneTask::addTaskInfo(const TaskRecord &record)
+{
+    const auto task = taskFromRecord(record);
+    if (!task)
+        return;
+    append(*task);
+    if (const Destination destination = destinationOf(*task); destination != Unset)
+        updateCurrentDestination(destination);
+}
+
+void CorvaneTask::addDesktopTask(const VirtualDesktopTask &task)
+{
+    append(task);
+    updateCurrentDestination(destinationOf(task));
+}
+
+void CorvaneTask::addKeyboardData(QByteArrayView records)
+{
+    content_->originalData.append(records);
+    updateCurrentDestination(Keyboard);
+}
+
+void CorvaneTask::addDelay(quint64 milliseconds) { append(DelayTask{milliseconds}); }
+
+void CorvaneTask::addKeystrokesDelay(quint64 milliseconds) { append(KeystrokesDelayTask{milliseconds}); }
+
+CorvaneTask::Destination CorvaneTask::destination() const { return content_->destination; }
+
+const std::vector<VirtualDesktopTask> &CorvaneTask::taskArray() const { return content_->tasks; }
+
+const QByteArray &CorvaneTask::taskData() const
+{
+    return content_->originalData.isEmpty() ? content_->records : content_->originalData;
+}
+
+qsizetype CorvaneTask::bytesAvailable() const { return longestData - content_->originalData.size(); }
+
+QString CorvaneTask::description() const
+{
+    QString text = Platform::formatted("CorvaneTask -> %ld:\n", int(destination()));
+    int number = 0;
+    for (const VirtualDesktopTask &task : taskArray())
+        text += Platform::formatted("   Task %ld: %@\n", ++number, descriptionOfTask(task));
+    return text;
+}
+
+void CorvaneTask::append(const VirtualDesktopTask &task)
+{
+    content_->tasks.push_back(task);
+    if (const auto record = recordOfTask(task))
+        content_->records.append(record->bytes());
+}
+
+void CorvaneTask::updateCurrentDestination(Destination destination)
+{
+    Destination &current = content_->destination;
+    if (current == Unset)
+        current = destination;
+    else if (current != destination)
+        current = Mixed;
+}

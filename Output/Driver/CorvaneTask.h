@@ -1,0 +1,57 @@
+#pragma once
+
+#include "Output/Driver/VirtualDesktopTask.h"
+
+#include <QByteArray>
+#include <QSharedDataPointer>
+
+#include <vector>
+
+/// A task list: what an output block does when it acts. Copies share their content until one of them is
+/// changed, so that handing a list to another thread costs next to nothing.
+class CorvaneTask
+{
+public:
+    /// The way that the list takes out of the program.
+    enum Destination {
+        Unset = 0,
+        Mixed = 1,    ///< task by task
+        Keyboard = 3, ///< as records for the master driver
+        Pointer = 4   ///< task by task
+    };
+
+    /// What the master driver takes in one go.
+    static constexpr qsizetype longestData = 4096;
+
+    CorvaneTask();
+    ~CorvaneTask();
+    CorvaneTask(const CorvaneTask &);
+    CorvaneTask(CorvaneTask &&) noexcept;
+    CorvaneTask &operator=(const CorvaneTask &);
+    CorvaneTask &operator=(CorvaneTask &&) noexcept;
+
+    void addTaskInfo(const TaskRecord &record);
+    void addDesktopTask(const VirtualDesktopTask &task);
+    /// Whole records of typed text. They are then all that `taskData` answers.
+    void addKeyboardData(QByteArrayView records);
+    /// Pauses leave the destination alone, so that a keyboard list stays one.
+    void addDelay(quint64 milliseconds);
+    void addKeystrokesDelay(quint64 milliseconds);
+
+    Destination destination() const;
+    const std::vector<VirtualDesktopTask> &taskArray() const;
+    /// The list as records.
+    const QByteArray &taskData() const;
+    /// How much typed text still fits.
+    qsizetype bytesAvailable() const;
+
+    QString description() const;
+
+private:
+    struct Content;
+
+    void append(const VirtualDesktopTask &task);
+    void updateCurrentDestination(Destination destination);
+
+    QSharedDataPointer<Content> content_;
+};

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Output/KeyboardLayout/KeyboardLayout.h"
+
+#include "Platform/Notifications.h"
+
+/// Posted after the user has chosen another keyboard layout.
+extern const Platform::NotificationName KeyboardLayoutControllerKeyboardLayoutChanged;
+
+/// Keeps the layout that the user has chosen. For the main thread.
+class KeyboardLayoutController : public Platform::Object
+{
+public:
+    static KeyboardLayoutController &sharedController();
+
+    /// The virtual key code of a USB keyboard usage, or 0x100 when there is no such key. From any thread.
+    static quint16 rawUSBKeyCodeToVirtualADBKeycode(quint8 usage)
+    {
+        return KeyboardLayout::virtualKeyCode(usage);
+    }
+
+    /// As `KeyboardLayout` answers; nothing when the machine has no layout.
+    static QString stringForRawKeyCode(quint64 usage, quint64 modifiers);
+    static QList<QByteArray> characterTaskDataFromString(const QString &text);
+    static QString layoutDescription();
+
+    /// The layout, or the setting that says what keyboard it is for, has changed.
+    void update();
+
+    QString description() const override;
+
+private:
+    KeyboardLayoutController();
+    void readLayout();
+
+    std::unique_ptr<const KeyboardLayout> layout_;
+};

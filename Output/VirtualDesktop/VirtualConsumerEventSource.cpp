@@ -1,0 +1,15 @@
+#include "Output/VirtualDesktop/VirtualConsumerEventSource.h"
+
+#include "Output/Driver/MasterDriverInterface.h"
+
+void VirtualConsumerEventSource::performTask(const KeyboardTask &task)
+{
+    auto &driver = MasterDriverInterface::sharedInterface();
+    driver.transmitCorvaneTaskInfo(TaskRecord(TaskType::Modifiers, {quint32(modifierFlags())}));
+    driver.transmitCorvaneTaskInfo(TaskRecord(TaskType::ConsumerKey, {task.action, task.value}));
+}
+
+void VirtualConsumerEventSource::cancelAllActivity()
+{
+    MasterDriverInterface::sharedInterface().resetVirtualKeyboard();
+}

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "Output/Driver/CorvaneTask.h"
+
+#include "Platform/Threads.h"
+
+#include <memory>
+#include <mutex>
+
+/// The task lists that output blocks wired one after another give out together.
+struct TaskTransaction {
+    std::vector<CorvaneTask> taskLists;
+
+private:
+    friend class VirtualDesktop;
+    bool isClosed_ = false;
+};
+
+/// Takes all output of the program. Transactions leave in the order in which they were opened, to a thread of
+/// its own that performs one task list after another. The engine never waits for it.
+///
+/// All operations are for the main thread. None needs memory, unless there is more at once than ever before.
+class VirtualDesktop
+{
+public:
+    using Transaction = std::shared_ptr<TaskTransaction>;
+
+    /// Created on first use, with its thread; both live as long as the program.
+    static VirtualDesktop &sharedVirtualDesktop();
+
+    Transaction openTaskTransaction();
+    /// Hands over what no older transaction holds back.
+    void closeTaskTransaction(const Transaction &transaction);
+    /// Drops all that was not handed over; answers whether there was any.
+    bool flushPendingTransactions();
+
+    /// Releases the keys, or the mouse buttons, before the next task list.
+    void resetVirtualKeyboards();
+    void resetVirtualMouse();
+    /// Drops all output that is still to be performed too.
+    void resetVirtualSourcesAndFlushPendingTransactions();
+
+private:
+    static constexpr size_t usualCount = 16; ///< of the open transactions, and of the task lists in each
+
+    struct EventSources;
+    enum Command : quint32 { ResetKeyboards = 1, ResetMouse = 2 };
+
+    /// Lists in the order in which they came. The storage stays.
+    class Queue
+    {
+    public:
+        Queue() { lists_.reserve(usualCount * usualCount); }
+        void append(const std::vector<CorvaneTask> &lists);
+        std::optional<CorvaneTask> takeFirst();
+        void clear();
+
+    private:
+        std::vector<CorvaneTask> lists_;
+        size_t first_ = 0;
+    };
+
+    VirtualDesktop();
+    void command(quint32 flags);
+
+    void transmitThreadMain();
+    bool transmitThreadWork(EventSources &sources);
+
+    std::vector<Transaction> pendingTransactions_; ///< in the order in which they were opened
+    std::vector<Transaction> usedTransactions_;
+
+    std::mutex mutex_;
+    Queue transmissionData_;          ///< guarded by the mutex
+    quint32 transmissionCommand_ = 0; ///< guarded by the mutex
+    Platform::Signal signal_;
+};

@@ -1,0 +1,111 @@
+#include "Output/VirtualDesktop/VirtualMouseEventSource.h"
+
+#include "Output/Driver/MasterDriverInterface.h"
+
+#include "Platform/Machine.h"
+
+using namespace Platform;
+
+namespace
+{
+
+Desktop &desktop() { return Machine::current().desktop(); }
+
+PointerEvent pointerEvent(quint32 pressedButtons)
+{
+    if (pressedButtons & 1)
+        return PointerEvent::LeftDragged;
+    if (pressedButtons & 2)
+        return PointerEvent::RightDragged;
+    return pressedButtons ? PointerEvent::OtherDragged : PointerEvent::Moved;
+}
+
+double scaled(double value, double start, double length, double screenLength)
+{
+    return length > 0 ? (value - start) / length * screenLength : value;
+}
+
+QPointF cornerOf(const QRectF &window, qint16 corner)
+{
+    switch (corner) {
+    case WindowPointerTask::BottomLeft:
+        return window.bottomLeft();
+    case WindowPointerTask::BottomRight:
+        return window.bottomRight();
+    case WindowPointerTask::TopRight:
+        return window.topRight();
+    default:
+        return window.topLeft();
+    }
+}
+
+} // namespace
+
+void VirtualMouseEventSource::performMouseButtonTask(const MouseButtonTask &task)
+{
+    mouseButton(task.button, task.isPress());
+}
+
+void VirtualMouseEventSource::mouseButton(quint16 button, bool pressed)
+{
+    MasterDriverInterface::sharedInterface().transmitCorvaneTaskInfo(
+        TaskRecord(TaskType::MouseButton, {quint16(pressed ? 0 : 1), button}));
+}
+
+void VirtualMouseEventSource::performScrollWheelTask(const ScrollWheelTask &task)
+{
+    if (task.deltaAxis1 || task.deltaAxis2 || task.deltaAxis3)
+        MasterDriverInterface::sharedInterface().transmitCorvaneTaskInfo(*recordOfTask(task));
+}
+
+void VirtualMouseEventSource::performAbsolutePointerTask(const AbsolutePointerTask &task)
+{
+    moveCursorTo(QPointF(task.xLoc, task.yLoc),
+                 QRectF(QPointF(task.minXBound, task.minYBound), QPointF(task.maxXBound, task.maxYBound)));
+}
+
+void VirtualMouseEventSource::performRelativePointerTask(const RelativePointerTask &task)
+{
+    const QPointF distance(task.dx, task.dy);
+    if (const auto position = desktop().pointerPosition())
+        moveCursorTo(*position + distance);
+    else
+        desktop().postPointerDistance(distance);
+}
+
+void VirtualMouseEventSource::performWindowPointerTask(const WindowPointerTask &task)
+{
+    const auto window =
+        task.windowName.isEmpty() ? desktop().focusedWindow() : desktop().windowWithTitle(task.windowName);
+    if (window)
+        moveCursorTo(cornerOf(*window, task.corner) + QPointF(task.xLoc, task.yLoc));
+}
+
+void VirtualMouseEventSource::performRememberPointerTask(const RememberPointerTask &task)
+{
+    *task.place = {true, desktop().pointerPosition()};
+}
+
+void VirtualMouseEventSource::performReturnPointerTask(const ReturnPointerTask &task)
+{
+    const PointerReturn place = std::exchange(*task.place, {});
+    if (place.position)
+        moveCursorTo(*place.position);
+    else if (place.isDue)
+        performRelativePointerTask(task.distance);
+}
+
+void VirtualMouseEventSource::moveCursorTo(QPointF point, const QRectF &reference)
+{
+    const QRectF screen = desktop().firstScreen();
+    desktop().postPointer(pointerEvent(desktop().pressedButtons()),
+                          {scaled(point.x(), reference.x(), reference.width(), screen.width()),
+                           scaled(point.y(), reference.y(), reference.height(), screen.height())},
+                          modifierFlags());
+}
+
+void VirtualMouseEventSource::cancelAllActivity()
+{
+    for (quint16 button = 0; button < buttons; ++button)
+        mouseButton(button, false);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "Output/Driver/VirtualDesktopTask.h"
+#include "Output/VirtualDesktop/VirtualEventSource.h"
+
+#include <QRectF>
+
+/// Moves the pointer, and has the master driver click and scroll.
+class VirtualMouseEventSource : public VirtualModifierEventSource
+{
+public:
+    static constexpr quint16 buttons = 32;
+
+    void performMouseButtonTask(const MouseButtonTask &task);
+    void performAbsolutePointerTask(const AbsolutePointerTask &task);
+    void performRelativePointerTask(const RelativePointerTask &task);
+    void performWindowPointerTask(const WindowPointerTask &task);
+    void performRememberPointerTask(const RememberPointerTask &task);
+    void performReturnPointerTask(const ReturnPointerTask &task);
+    void performScrollWheelTask(const ScrollWheelTask &task);
+    void cancelAllActivity() override;
+
+private:
+    void mouseButton(quint16 button, bool pressed);
+    /// Where the reference has a width or a height, the point is scaled from there to the first screen.
+    void moveCursorTo(QPointF point, const QRectF &reference = {});
+};

@@ -1,0 +1,198 @@
+#include "Platform/Linux/LinuxDesktop.h"
+
+#include "Platform/Linux/LinuxKeyCodes.h"
+#include "Platform/Log.h"
+
+#include <QDir>
+
+#include <linux/input-event-codes.h>
+
+#include <chrono>
+#include <cstring>
+#include <thread>
+
+namespace Platform
+{
+
+namespace
+{
+
+std::vector<quint16> buttonCodes()
+{
+    std::vector<quint16> codes;
+    for (int button = 0; const quint16 code = linuxButtonCode(button); ++button)
+        codes.push_back(code);
+    return codes;
+}
+
+QByteArray firstLine(const QString &path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readLine().trimmed() : QByteArray();
+}
+
+/// The size of the first screen that is plugged in. Where there is none to be found, any size will do:
+/// positions are parts of it when they reach the device.
+QRectF screenOfKernel()
+{
+    const QDir outputs("/sys/class/drm");
+    for (const QString &output : outputs.entryList({"card*-*"}, QDir::Dirs, QDir::Name)) {
+        const QList<QByteArray> size = firstLine(outputs.filePath(output + "/modes")).split('x');
+        if (size.size() == 2 && firstLine(outputs.filePath(output + "/status")) == "connected")
+            return {0, 0, size[0].toDouble(), size[1].toDouble()};
+    }
+    return {0, 0, 1920, 1080};
+}
+
+const QRectF &deviceScreen()
+{
+    static const QRectF screen = screenOfKernel();
+    return screen;
+}
+
+qint32 devicePosition(double position, double length)
+{
+    return qint32(std::clamp(position / length, 0.0, 1.0) * UinputDevice::largest);
+}
+
+} // namespace
+
+LinuxDesktop::LinuxDesktop() : x11_(X11Display::open()), hasX11Pointer_(x11_ && x11_->ownsScreen())
+{
+    if (hasX11Pointer_ && !x11_->readsDevices())
+        return;
+    keyboard_ = UinputDevice::create({"Virtual keyboard", linuxKeyCodes(), {}, {}});
+    if (!keyboard_ && !hasX11Pointer_) {
+        problems_ += formatted(
+            "Keys, clicks and moves can't be sent: %s can't be opened (%s). Give the user the right "
+            "to write to it.",
+            UinputDevice::node, std::strerror(errno));
+        logLine(problems_.last());
+    }
+    mouse_ =
+        UinputDevice::create({"Virtual mouse", buttonCodes(), {REL_X, REL_Y, REL_WHEEL, REL_HWHEEL}, {}});
+    if (!hasX11Pointer_)
+        pointer_ = UinputDevice::create({"Virtual pointer", {BTN_LEFT}, {}, {ABS_X, ABS_Y}});
+}
+
+void LinuxDesktop::postKey(const KeyEvent &event)
+{
+    // Desktops repeat a held key by themselves and pass over the repeats of the keyboard; the console needs
+    // them.
+    sendKey(linuxKeyCode(event.keyCode), event.isRepeat ? 2 : event.isDown);
+}
+
+void LinuxDesktop::postConsumerKey(quint16 usage, bool isDown)
+{
+    sendKey(linuxConsumerKeyCode(usage), isDown);
+}
+
+void LinuxDesktop::sendKey(quint16 linuxCode, int value)
+{
+    if (!linuxCode)
+        return;
+    const std::lock_guard lock(mutex_);
+    if (keyboard_)
+        keyboard_->send({{EV_KEY, linuxCode, value}});
+    else if (x11_ && value < 2)
+        x11_->sendKey(linuxCode, value);
+}
+
+void LinuxDesktop::postButton(int button, bool isDown)
+{
+    const quint16 code = linuxButtonCode(button);
+    if (!code)
+        return;
+    const std::lock_guard lock(mutex_);
+    const quint32 bit = 1U << button;
+    buttons_ = isDown ? buttons_ | bit : buttons_ & ~bit;
+    if (mouse_) {
+        mouse_->send({{EV_KEY, code, isDown}});
+        waitForButton(button, isDown);
+    } else if (x11_) {
+        x11_->sendButton(button, isDown);
+    }
+}
+
+/// The pointer must not move, on its shorter way through the X server, before the button is where it was
+/// pressed.
+void LinuxDesktop::waitForButton(int button, bool isDown)
+{
+    constexpr int buttonsOfPointer = 3;
+    if (!hasX11Pointer_ || button >= buttonsOfPointer)
+        return;
+    for (int attempt = 0; attempt < 20; ++attempt) {
+        const auto pointer = x11_->pointer();
+        if (!pointer || (pointer->buttons >> button & 1) == quint32(isDown))
+            return;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+}
+
+void LinuxDesktop::postScroll(int vertical, int horizontal, int)
+{
+    const std::lock_guard lock(mutex_);
+    if (mouse_)
+        mouse_->send({{EV_REL, REL_WHEEL, vertical}, {EV_REL, REL_HWHEEL, -horizontal}});
+    else if (x11_)
+        x11_->sendScroll(vertical, horizontal);
+}
+
+void LinuxDesktop::postPointer(PointerEvent, QPointF position, quint64)
+{
+    const std::lock_guard lock(mutex_);
+    if (hasX11Pointer_) {
+        x11_->movePointer(position.toPoint());
+    } else if (pointer_) {
+        const QRectF &screen = deviceScreen();
+        pointer_->send({{EV_ABS, ABS_X, devicePosition(position.x(), screen.width())},
+                        {EV_ABS, ABS_Y, devicePosition(position.y(), screen.height())}});
+    }
+}
+
+void LinuxDesktop::postPointerDistance(QPointF distance)
+{
+    const std::lock_guard lock(mutex_);
+    if (mouse_)
+        mouse_->send({{EV_REL, REL_X, distance.toPoint().x()}, {EV_REL, REL_Y, distance.toPoint().y()}});
+}
+
+std::optional<QPointF> LinuxDesktop::pointerPosition()
+{
+    const std::lock_guard lock(mutex_);
+    const auto pointer = hasX11Pointer_ ? x11_->pointer() : std::nullopt;
+    return pointer ? std::optional<QPointF>(pointer->position) : std::nullopt;
+}
+
+quint32 LinuxDesktop::pressedButtons()
+{
+    const std::lock_guard lock(mutex_);
+    const auto pointer = hasX11Pointer_ ? x11_->pointer() : std::nullopt;
+    return pointer ? pointer->buttons : buttons_;
+}
+
+QRectF LinuxDesktop::firstScreen()
+{
+    const std::lock_guard lock(mutex_);
+    return hasX11Pointer_ ? x11_->firstScreen() : deviceScreen();
+}
+
+KeyRepeat LinuxDesktop::keyRepeat()
+{
+    const std::lock_guard lock(mutex_);
+    return x11_ ? x11_->keyRepeat() : KeyRepeat();
+}
+
+std::optional<QRectF> LinuxDesktop::focusedWindow()
+{
+    const std::lock_guard lock(mutex_);
+    return hasX11Pointer_ ? x11_->focusedWindow() : std::nullopt;
+}
+
+std::optional<QRectF> LinuxDesktop::windowWithTitle(const QString &title)
+{
+    const std::lock_guard lock(mutex_);
+    return hasX11Pointer_ ? x11_->windowWithTitle(title) : std::nullopt;
+}
+
+} // namespace Platform

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "Platform/Desktop.h"
+#include "Platform/Linux/UinputDevice.h"
+#include "Platform/Linux/X11Display.h"
+
+#include <mutex>
+
+namespace Platform
+{
+
+/// The desktop of this machine. Keys, clicks and wheels are those of devices that the kernel makes for us, or
+/// go through the X server where the user may not have such devices. The pointer is moved through the X
+/// server when that has the screen, else by a device too.
+class LinuxDesktop : public Desktop
+{
+public:
+    LinuxDesktop();
+
+    void postKey(const KeyEvent &event) override;
+    void postConsumerKey(quint16 usage, bool isDown) override;
+    void postButton(int button, bool isDown) override;
+    void postScroll(int vertical, int horizontal, int third) override;
+    void postPointer(PointerEvent kind, QPointF position, quint64 flags) override;
+    void postPointerDistance(QPointF distance) override;
+
+    std::optional<QPointF> pointerPosition() override;
+    quint32 pressedButtons() override;
+    QRectF firstScreen() override;
+    KeyRepeat keyRepeat() override;
+    std::optional<QRectF> focusedWindow() override;
+    std::optional<QRectF> windowWithTitle(const QString &title) override;
+    QStringList problems() const override { return problems_; }
+
+private:
+    void sendKey(quint16 linuxCode, int value);
+    void waitForButton(int button, bool isDown);
+
+    std::mutex mutex_;
+    std::unique_ptr<X11Display> x11_;
+    bool hasX11Pointer_;
+    std::unique_ptr<UinputDevice> keyboard_;
+    std::unique_ptr<UinputDevice> mouse_;
+    std::unique_ptr<UinputDevice> pointer_; ///< takes positions, when the X server doesn't
+    QStringList problems_;
+    quint32 buttons_ = 0; ///< that we hold
+};
+
+} // namespace Platform

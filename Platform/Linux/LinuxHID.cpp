@@ -1,0 +1,444 @@
+#include "Platform/Linux/LinuxHID.h"
+
+#include "Platform/Bundle.h"
+#include "Platform/HIDReportDevice.h"
+
+#include <QFile>
+#include <QSocketNotifier>
+
+#include <fcntl.h>
+#include <linux/hidraw.h>
+#include <linux/input.h>
+#include <linux/usbdevice_fs.h>
+#include <sys/ioctl.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <utility>
+
+namespace Platform
+{
+namespace
+{
+
+ResultCode resultOfError()
+{
+    switch (errno) {
+    case EACCES:
+    case EPERM:
+    case EBUSY:
+        return resultExclusiveAccess;
+    case ENODEV:
+    case ENXIO:
+    case ENOENT:
+        return resultNoDevice;
+    default:
+        return resultError;
+    }
+}
+
+QString attribute(udev_device *device, const char *name)
+{
+    return device ? QString::fromUtf8(udev_device_get_sysattr_value(device, name)).trimmed() : QString();
+}
+
+QString transportOf(uint bus)
+{
+    switch (bus) {
+    case BUS_USB:
+        return "USB";
+    case BUS_BLUETOOTH:
+        return "Bluetooth";
+    case BUS_I2C:
+        return "I2C";
+    case BUS_SPI:
+        return "SPI";
+    default:
+        return {}; // made by a program
+    }
+}
+
+/// The bus in the upper byte and then a digit for each hub on the way to the device, which is the last one's
+/// port.
+quint32 locationOf(udev_device *usbDevice)
+{
+    quint32 location = (attribute(usbDevice, "busnum").toUInt() & 0x7F) << 24;
+    int shift = 20;
+    for (const QString &port : attribute(usbDevice, "devpath").split('.')) {
+        if (shift >= 0)
+            location |= (port.toUInt() & 0xF) << shift;
+        shift -= 4;
+    }
+    return location;
+}
+
+/// What one `hidraw` node is and where it belongs.
+struct Description {
+    QByteArray node;
+    QByteArray usbNode; ///< of the USB device above; empty when there is none
+    int usbInterface = -1;
+    QByteArray reportDescriptor;
+    QVariantMap properties;
+    QVariantMap parentProperties;
+};
+
+Description describe(udev_device *device)
+{
+    Description result;
+    result.node = udev_device_get_devnode(device);
+
+    // These are borrowed from the device.
+    udev_device *hid = udev_device_get_parent_with_subsystem_devtype(device, "hid", nullptr);
+    udev_device *usbInterface = udev_device_get_parent_with_subsystem_devtype(device, "usb", "usb_interface");
+    udev_device *usb = udev_device_get_parent_with_subsystem_devtype(device, "usb", "usb_device");
+    if (!hid)
+        return result;
+
+    QFile descriptor(QFile::decodeName(udev_device_get_syspath(hid)) + "/report_descriptor");
+    if (descriptor.open(QIODevice::ReadOnly))
+        result.reportDescriptor = descriptor.readAll();
+
+    const auto hidProperty = [hid](const char *name) {
+        return QString::fromUtf8(udev_device_get_property_value(hid, name));
+    };
+    const QStringList id = hidProperty("HID_ID").split(':'); // bus, vendor and product
+    const uint bus = id.value(0).toUInt(nullptr, 16);
+    const uint productID = id.value(2).toUInt(nullptr, 16);
+    const QString serialNumber = hidProperty("HID_UNIQ");
+    QVariantMap &properties = result.properties;
+    properties["Transport"] = transportOf(bus);
+    properties["VendorID"] = id.value(1).toUInt(nullptr, 16);
+    properties["ProductID"] = productID;
+    properties["SerialNumber"] = serialNumber;
+    properties["Product"] = hidProperty("HID_NAME");
+
+    // What a Bluetooth device has above it is the computer's adapter.
+    if (bus != BUS_USB || !usb) {
+        // Without a port, the end of its address tells a device apart.
+        properties["LocationID"] = QString(serialNumber).remove(':').right(6).toUInt(nullptr, 16);
+        return result;
+    }
+    properties["LocationID"] = locationOf(usb);
+    if (attribute(usb, "idProduct").toUInt(nullptr, 16) != productID)
+        return result; // a wireless device, whose receiver has other names
+
+    result.usbNode = udev_device_get_devnode(usb);
+    result.usbInterface = attribute(usbInterface, "bInterfaceNumber").toInt(nullptr, 16);
+    properties["VersionNumber"] = attribute(usb, "bcdDevice").toUInt(nullptr, 16);
+    const QString manufacturer = attribute(usb, "manufacturer");
+    const QString product = attribute(usb, "product");
+    if (!manufacturer.isEmpty())
+        properties["Manufacturer"] = result.parentProperties["USB Vendor Name"] = manufacturer;
+    if (!product.isEmpty())
+        properties["Product"] = result.parentProperties["USB Product Name"] = product;
+    return result;
+}
+
+/// A file that is closed when this ends.
+class OpenFile
+{
+public:
+    OpenFile() = default;
+    explicit OpenFile(const QByteArray &path) : file_(::open(path, O_RDWR | O_NONBLOCK | O_CLOEXEC)) {}
+    OpenFile(OpenFile &&other) noexcept : file_(std::exchange(other.file_, -1)) {}
+    OpenFile &operator=(OpenFile &&other) noexcept
+    {
+        std::swap(file_, other.file_);
+        return *this;
+    }
+    ~OpenFile()
+    {
+        if (file_ >= 0)
+            ::close(file_);
+    }
+
+    explicit operator bool() const { return file_ >= 0; }
+    int get() const { return file_; }
+
+private:
+    int file_ = -1;
+};
+
+class LinuxHIDDevice final : public HIDReportDevice
+{
+public:
+    explicit LinuxHIDDevice(const Description &description)
+        : HIDReportDevice({reinterpret_cast<const quint8 *>(description.reportDescriptor.data()),
+                           static_cast<size_t>(description.reportDescriptor.size())},
+                          description.properties, description.parentProperties),
+          node_(description.node),
+          usbNode_(description.usbNode),
+          usbInterface_(description.usbInterface)
+    {
+        for (const HIDReport &report : descriptor().reports)
+            if (report.type == HIDReportType::Input)
+                buffer_.resize(std::max<size_t>(buffer_.size(), report.size()));
+    }
+    ~LinuxHIDDevice() override { close(); }
+
+    const QByteArray &node() const { return node_; }
+    /// Whether it could not be opened for want of rights.
+    bool wasRefused() const { return wasRefused_; }
+
+    ResultCode open() override;
+    void close() override;
+    ResultCode getReport(HIDReportType type, quint32 id, std::span<quint8> buffer, size_t &length) override;
+    ResultCode setReport(HIDReportType type, quint32 id, std::span<const quint8> report) override;
+    ResultCode sendUSBRequest(USBRequest &request) override;
+    ResultCode resetUSBDevice() override;
+
+private:
+    void readReports();
+    bool sendThroughNode(USBRequest &request, ResultCode &result);
+
+    const QByteArray node_;
+    const QByteArray usbNode_;
+    const int usbInterface_;
+    OpenFile file_;
+    bool wasRefused_ = false;
+    std::unique_ptr<QSocketNotifier> notifier_;
+    std::vector<quint8> buffer_;
+};
+
+ResultCode LinuxHIDDevice::open()
+{
+    if (file_)
+        return resultSuccess;
+    OpenFile file(node_);
+    if (!file) {
+        const ResultCode result = resultOfError();
+        wasRefused_ = result == resultExclusiveAccess;
+        return result;
+    }
+    file_ = std::move(file);
+    notifier_ = std::make_unique<QSocketNotifier>(file_.get(), QSocketNotifier::Read);
+    QObject::connect(notifier_.get(), &QSocketNotifier::activated, notifier_.get(),
+                     [this] { readReports(); });
+    return resultSuccess;
+}
+
+void LinuxHIDDevice::close()
+{
+    if (!file_)
+        return;
+    notifier_->setEnabled(false);
+    notifier_.release()->deleteLater(); // this may be a call from it
+    file_ = {};
+}
+
+void LinuxHIDDevice::readReports()
+{
+    const auto self = shared_from_this(); // whoever hears of a value may let go of the device
+    while (file_) {
+        const ssize_t length = ::read(file_.get(), buffer_.data(), buffer_.size());
+        if (length > 0) {
+            receive({buffer_.data(), static_cast<size_t>(length)});
+            continue;
+        }
+        // The removal of an unplugged device is reported by itself; until then its node would wake us for
+        // ever.
+        if (length == 0 || (errno != EAGAIN && errno != EINTR))
+            notifier_->setEnabled(false);
+        return;
+    }
+}
+
+// The kernel wants the report's ID in front of every report, also a 0, which is not on the wire.
+
+ResultCode LinuxHIDDevice::getReport(HIDReportType type, quint32 id, std::span<quint8> buffer, size_t &length)
+{
+    if (!file_)
+        return resultNotOpen;
+    std::vector<quint8> answer(buffer.size() + (id ? 0 : 1));
+    if (answer.empty())
+        return resultBadArgument;
+    answer[0] = static_cast<quint8>(id);
+    const auto size = answer.size();
+    const unsigned long request = type == HIDReportType::Input    ? HIDIOCGINPUT(size)
+                                  : type == HIDReportType::Output ? HIDIOCGOUTPUT(size)
+                                                                  : HIDIOCGFEATURE(size);
+    const int received = ::ioctl(file_.get(), request, answer.data());
+    if (received < 0)
+        return resultOfError();
+
+    // USB devices answer with the 0, some others without.
+    const HIDReport *report = descriptor().report(type, id);
+    const size_t extra = id == 0 && (!report || static_cast<size_t>(received) > report->size()) ? 1 : 0;
+    length = std::min<size_t>(received, answer.size()) - std::min<size_t>(extra, received);
+    std::copy_n(answer.begin() + extra, length, buffer.begin());
+    return resultSuccess;
+}
+
+ResultCode LinuxHIDDevice::setReport(HIDReportType type, quint32 id, std::span<const quint8> report)
+{
+    if (!file_)
+        return resultNotOpen;
+    if (type == HIDReportType::Input)
+        return resultUnsupported;
+    std::vector<quint8> data;
+    data.reserve(report.size() + 1);
+    if (id == 0)
+        data.push_back(0);
+    data.insert(data.end(), report.begin(), report.end());
+    const ssize_t sent = type == HIDReportType::Output
+                             ? ::write(file_.get(), data.data(), data.size())
+                             : ::ioctl(file_.get(), HIDIOCSFEATURE(data.size()), data.data());
+    return sent < 0 ? resultOfError() : resultSuccess;
+}
+
+/// The kernel's own driver holds the interface and lets nobody else send requests to it, but passes on those
+/// that carry reports.
+bool LinuxHIDDevice::sendThroughNode(USBRequest &request, ResultCode &result)
+{
+    constexpr quint8 toInterface = 0x21;
+    constexpr quint8 fromInterface = 0xA1;
+    constexpr quint8 getReportRequest = 0x01;
+    constexpr quint8 setReportRequest = 0x09;
+
+    const int kind = (request.value >> 8) - 1;
+    const quint32 id = request.value & 0xFF;
+    if (request.index != usbInterface_ || kind < 0 || kind > 2)
+        return false;
+    const auto type = static_cast<HIDReportType>(kind);
+    if (request.requestType == toInterface && request.request == setReportRequest) {
+        result = setReport(type, id, request.data);
+        request.lengthDone = result == resultSuccess ? static_cast<quint32>(request.data.size()) : 0;
+        return true;
+    }
+    if (request.requestType == fromInterface && request.request == getReportRequest) {
+        size_t length = 0;
+        result = getReport(type, id, request.data, length);
+        request.lengthDone = static_cast<quint32>(length);
+        return true;
+    }
+    return false;
+}
+
+ResultCode LinuxHIDDevice::sendUSBRequest(USBRequest &request)
+{
+    if (usbNode_.isEmpty())
+        return resultUnsupported;
+    if (ResultCode result = resultSuccess; sendThroughNode(request, result))
+        return result;
+
+    constexpr quint32 longestWait = 1000; // milliseconds; the caller is the main thread
+    const OpenFile device(usbNode_);
+    if (!device)
+        return resultOfError();
+    usbdevfs_ctrltransfer transfer{request.requestType,
+                                   request.request,
+                                   request.value,
+                                   request.index,
+                                   static_cast<quint16>(request.data.size()),
+                                   longestWait,
+                                   request.data.data()};
+    const int done = ::ioctl(device.get(), USBDEVFS_CONTROL, &transfer);
+    request.lengthDone = std::max(done, 0);
+    return done < 0 ? resultOfError() : resultSuccess;
+}
+
+ResultCode LinuxHIDDevice::resetUSBDevice()
+{
+    if (usbNode_.isEmpty())
+        return resultUnsupported;
+    const OpenFile device(usbNode_);
+    return device && ::ioctl(device.get(), USBDEVFS_RESET) >= 0 ? resultSuccess : resultOfError();
+}
+
+} // namespace
+
+LinuxHIDSystem::LinuxHIDSystem(MainLoop &mainLoop) : HIDPresence(mainLoop), udev_(udev_new()) {}
+
+LinuxHIDSystem::~LinuxHIDSystem() = default;
+
+void LinuxHIDSystem::watch(Handler attached, Handler removed)
+{
+    if (udev_ && !monitor_) {
+        startMonitor(); // first, so that no device can slip in between
+        findDevices();
+    }
+    HIDPresence::watch(std::move(attached), std::move(removed));
+}
+
+void LinuxHIDSystem::startMonitor()
+{
+    monitor_.reset(udev_monitor_new_from_netlink(udev_.get(), "udev"));
+    if (!monitor_)
+        return;
+    udev_monitor_filter_add_match_subsystem_devtype(monitor_.get(), "hidraw", nullptr);
+    udev_monitor_enable_receiving(monitor_.get());
+    notifier_ = std::make_unique<QSocketNotifier>(udev_monitor_get_fd(monitor_.get()), QSocketNotifier::Read);
+    QObject::connect(notifier_.get(), &QSocketNotifier::activated, notifier_.get(),
+                     [this] { handleChange(); });
+}
+
+void LinuxHIDSystem::findDevices()
+{
+    const Owned<udev_enumerate> search(udev_enumerate_new(udev_.get()));
+    udev_enumerate_add_match_subsystem(search.get(), "hidraw");
+    // The others have yet to get their rights; the monitor tells when they have.
+    udev_enumerate_add_match_is_initialized(search.get());
+    udev_enumerate_scan_devices(search.get());
+    for (udev_list_entry *entry = udev_enumerate_get_list_entry(search.get()); entry;
+         entry = udev_list_entry_get_next(entry)) {
+        const Owned<udev_device> device(
+            udev_device_new_from_syspath(udev_.get(), udev_list_entry_get_name(entry)));
+        addDevice(device.get());
+    }
+}
+
+void LinuxHIDSystem::handleChange()
+{
+    const Owned<udev_device> device(udev_monitor_receive_device(monitor_.get()));
+    if (!device || !udev_device_get_devnode(device.get()))
+        return;
+    if (qstrcmp(udev_device_get_action(device.get()), "remove") == 0)
+        removeDevice(udev_device_get_devnode(device.get()));
+    else
+        addDevice(device.get());
+}
+
+void LinuxHIDSystem::addDevice(udev_device *device)
+{
+    if (!device || !udev_device_get_devnode(device))
+        return;
+    const Description description = describe(device);
+    for (const auto &present : devices()) {
+        const auto &other = static_cast<const LinuxHIDDevice &>(*present);
+        if (other.node() != description.node)
+            continue;
+        if (!other.wasRefused())
+            return;
+        // The user may use it now. To those who failed to open it, it is a new device.
+        removeDevice(other.node());
+        break;
+    }
+    add(std::make_shared<LinuxHIDDevice>(description));
+}
+
+void LinuxHIDSystem::removeDevice(const char *node)
+{
+    for (const auto &device : devices()) {
+        if (static_cast<const LinuxHIDDevice &>(*device).node() == node)
+            return remove(std::shared_ptr(device));
+    }
+}
+
+QStringList LinuxHIDSystem::problems() const
+{
+    const QString advice =
+        Bundle::localized("You may not use %1 (%2). To allow it, copy %3 to /etc/udev/rules.d and "
+                          "then run \"udevadm control --reload\" and \"udevadm trigger\", all as "
+                          "the administrator.");
+    QStringList result;
+    for (const auto &device : devices()) {
+        const QByteArray &node = static_cast<const LinuxHIDDevice &>(*device).node();
+        if (::access(node, R_OK | W_OK) != 0)
+            result.append(advice.arg(device->property("Product").toString(), QFile::decodeName(node),
+                                     Bundle::resource("70-gantrix.rules")));
+    }
+    return result;
+}
+
+} // namespace Platform

@@ -1,0 +1,111 @@
+#include "Platform/Linux/LinuxKeyboardLayouts.h"
+
+#include "Platform/Linux/XkbLayout.h"
+
+#include <QSocketNotifier>
+
+#include "Platform/Linux/X11Connection.h"
+
+#include <X11/XKBlib.h>
+
+namespace Platform
+{
+
+namespace
+{
+
+QString groupName(Display *display, XkbDescRec *map, int group)
+{
+    if (::XkbGetNames(display, XkbGroupNamesMask, map) != Success || !map->names->groups[group])
+        return {};
+    char *text = ::XGetAtomName(display, map->names->groups[group]);
+    const QString name = QString::fromUtf8(text);
+    ::XFree(text);
+    return name;
+}
+
+/// Null without a server.
+std::shared_ptr<const KeyboardLayoutData> layoutOfServer()
+{
+    const auto connection = X11Connection::open();
+    if (!connection)
+        return nullptr;
+    Display *display = connection->display;
+    XkbStateRec state{};
+    XkbDescRec *map = ::XkbGetMap(display, XkbAllClientInfoMask, XkbUseCoreKbd);
+    if (!map || ::XkbGetState(display, XkbUseCoreKbd, &state) != Success)
+        return nullptr;
+
+    const auto symbol = [&](quint32 key, quint32 modifiers) {
+        KeySym found = NoSymbol;
+        quint32 unused = 0;
+        ::XkbTranslateKeyCode(map, KeyCode(key), XkbBuildCoreState(modifiers, state.group), &unused, &found);
+        return xkb_keysym_t(found);
+    };
+    // The map names one key for each modifier; others with the same symbol do the same.
+    const auto modifiersOfKey = [&](quint32 key) {
+        quint32 modifiers = 0;
+        for (quint32 other = map->min_key_code; other <= map->max_key_code; ++other)
+            modifiers |= symbol(other, 0) == symbol(key, 0) ? map->map->modmap[other] : 0;
+        return modifiers;
+    };
+    const auto layout = std::make_shared<KeyboardLayoutData>(
+        layoutOfKeymap({groupName(display, map, state.group), symbol, modifiersOfKey}));
+    ::XkbFreeKeyboard(map, 0, True);
+    return layout;
+}
+
+} // namespace
+
+/// The connection on which the server tells of changes. Nothing is asked on it, since that would take its
+/// events.
+struct LinuxKeyboardLayouts::Watch {
+    std::unique_ptr<X11Connection> connection;
+    QSocketNotifier notifier{ConnectionNumber(connection->display), QSocketNotifier::Read};
+
+    explicit Watch(std::unique_ptr<X11Connection> opened) : connection(std::move(opened))
+    {
+        Display *display = connection->display;
+        constexpr quint32 events = XkbNewKeyboardNotifyMask | XkbMapNotifyMask;
+        ::XkbSelectEvents(display, XkbUseCoreKbd, events, events);
+        ::XkbSelectEventDetails(display, XkbUseCoreKbd, XkbStateNotify, XkbGroupStateMask, XkbGroupStateMask);
+        ::XFlush(display);
+    }
+};
+
+LinuxKeyboardLayouts::LinuxKeyboardLayouts()
+{
+    if (auto connection = X11Connection::open()) {
+        watch_ = std::make_unique<Watch>(std::move(connection));
+        QObject::connect(&watch_->notifier, &QSocketNotifier::activated, [this] { readEvents(); });
+    }
+    read();
+}
+
+LinuxKeyboardLayouts::~LinuxKeyboardLayouts() = default;
+
+void LinuxKeyboardLayouts::read()
+{
+    current_ = layoutOfServer();
+    if (!current_)
+        current_ = layoutOfSystem();
+}
+
+/// The server tells of a new keyboard whenever another one is used; most have the same layout.
+void LinuxKeyboardLayouts::readEvents()
+{
+    const X11Connection &connection = *watch_->connection;
+    while (!connection.isLost && ::XPending(connection.display) > 0) {
+        XEvent event;
+        ::XNextEvent(connection.display, &event);
+    }
+    watch_->notifier.setEnabled(!connection.isLost);
+
+    const auto previous = current_;
+    read();
+    const bool isSame = previous && current_ ? *previous == *current_ : previous == current_;
+    if (!isSame && handler_)
+        handler_();
+}
+
+} // namespace Platform

@@ -1,0 +1,93 @@
+#include "Platform/Linux/LinuxProcesses.h"
+
+#include <QDir>
+#include <QStandardPaths>
+
+#include <algorithm>
+
+namespace Platform
+{
+
+namespace
+{
+
+QByteArray contents(const QString &path, qint64 sizeAtMost = 4096)
+{
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? file.read(sizeAtMost) : QByteArray();
+}
+
+/// Whether the file is a script that starts with the name of that interpreter.
+bool isScriptFor(const QString &interpreter, const QString &path)
+{
+    const QByteArray start = contents(path, 256);
+    if (!start.startsWith("#!"))
+        return false;
+    const QStringList words =
+        QString::fromUtf8(start.mid(2, start.indexOf('\n') - 2)).simplified().split(' ');
+    const bool isLookedUp = words.size() > 1 && words[0].endsWith("/env");
+    const QString named = isLookedUp ? QStandardPaths::findExecutable(words[1]) : words[0];
+    return QFileInfo(named).canonicalFilePath() == interpreter;
+}
+
+/// An interpreter gets the script as the first argument that is no option.
+QString scriptOf(const QString &interpreter, const QByteArray &commandLine)
+{
+    const QList<QByteArray> arguments = commandLine.split('\0').mid(1);
+    const auto script =
+        std::ranges::find_if(arguments, [](const auto &each) { return !each.startsWith('-'); });
+    if (script == arguments.end() || !script->startsWith('/'))
+        return {};
+    const QString path = QFile::decodeName(*script);
+    return isScriptFor(interpreter, path) ? path : QString();
+}
+
+} // namespace
+
+std::vector<LinuxProcess> readProcesses(const QString &folder)
+{
+    std::vector<LinuxProcess> processes;
+    for (const QString &name : QDir(folder).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::NoSort)) {
+        LinuxProcess process;
+        process.processId = name.toLongLong();
+        if (process.processId <= 0)
+            continue;
+        const QString path = folder + '/' + name;
+        process.executable = QFile::symLinkTarget(path + "/exe");
+        // The program's name stands in parentheses and may hold anything.
+        const QByteArray status = contents(path + "/stat");
+        const QList<QByteArray> fields = status.mid(status.lastIndexOf(')') + 2).split(' ');
+        constexpr int parentField = 1;
+        if (process.executable.isEmpty() || fields.size() <= parentField)
+            continue;
+        process.parentProcessId = fields[parentField].toLongLong();
+        process.executable.remove(" (deleted)"); // an update replaced it
+        if (const QString script = scriptOf(process.executable, contents(path + "/cmdline"));
+            !script.isEmpty())
+            process.executable = script;
+        processes.push_back(std::move(process));
+    }
+    std::ranges::sort(processes, {}, &LinuxProcess::processId);
+    return processes;
+}
+
+LinuxProgram programOf(const LinuxProcess &process)
+{
+    return {process.executable.section('/', -1).toLower(), process.hasWindows, process.windowClass};
+}
+
+std::map<LinuxProgram, LinuxProcess> applicationsAmong(const std::vector<LinuxProcess> &processes)
+{
+    std::map<LinuxProgram, LinuxProcess> applications;
+    for (const LinuxProcess &process : processes)
+        applications.try_emplace(programOf(process), process);
+    std::erase_if(applications, [&](const auto &application) {
+        const LinuxProgram &program = application.first;
+        const auto withWindows = applications.lower_bound({program.name, true, {}});
+        return !program.hasWindows && withWindows != applications.end() &&
+               withWindows->first.name == program.name;
+    });
+    return applications;
+}
+
+} // namespace Platform

@@ -1,0 +1,110 @@
+#include "Platform/Linux/LinuxSession.h"
+
+#include <systemd/sd-bus.h>
+#include <systemd/sd-login.h>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <utility>
+
+namespace Platform
+{
+
+namespace
+{
+
+constexpr auto service = "org.freedesktop.login1";
+constexpr auto path = "/org/freedesktop/login1";
+constexpr auto interface = "org.freedesktop.login1.Manager";
+
+/// Programs that the desktop starts as services are in no session; they belong to the one with the desktop.
+bool isOurSessionActive()
+{
+    char *session = nullptr;
+    if (::sd_pid_get_session(0, &session) < 0 && ::sd_uid_get_display(::getuid(), &session) < 0)
+        return true;
+    const int isActive = ::sd_session_is_active(session);
+    std::free(session);
+    return isActive != 0;
+}
+
+} // namespace
+
+LinuxSession::LinuxSession()
+{
+    if (::sd_login_monitor_new("session", &monitor_) >= 0) {
+        sessionsChanged_ =
+            std::make_unique<QSocketNotifier>(::sd_login_monitor_get_fd(monitor_), QSocketNotifier::Read);
+        QObject::connect(sessionsChanged_.get(), &QSocketNotifier::activated, [this] {
+            ::sd_login_monitor_flush(monitor_);
+            readActive();
+        });
+    }
+    readActive();
+
+    if (::sd_bus_open_system(&bus_) < 0)
+        return;
+    const auto handler = [](sd_bus_message *message, void *session, sd_bus_error *) {
+        static_cast<LinuxSession *>(session)->sleepIsNear(message);
+        return 0;
+    };
+    ::sd_bus_match_signal(bus_, nullptr, service, path, interface, "PrepareForSleep", handler, this);
+    delaySleep();
+    messageCame_ = std::make_unique<QSocketNotifier>(::sd_bus_get_fd(bus_), QSocketNotifier::Read);
+    QObject::connect(messageCame_.get(), &QSocketNotifier::activated, [this] { readMessages(); });
+    readMessages(); // what came while we waited for answers
+}
+
+LinuxSession::~LinuxSession()
+{
+    messageCame_.reset();
+    sessionsChanged_.reset();
+    allowSleep();
+    ::sd_bus_flush_close_unref(bus_);
+    ::sd_login_monitor_unref(monitor_);
+}
+
+void LinuxSession::readActive() { setActive(isOurSessionActive()); }
+
+void LinuxSession::readMessages()
+{
+    int result = 0;
+    while ((result = ::sd_bus_process(bus_, nullptr)) > 0) {
+    }
+    if (result < 0)
+        messageCame_->setEnabled(false); // the bus is gone
+}
+
+void LinuxSession::sleepIsNear(sd_bus_message *message)
+{
+    int isNear = 0;
+    if (::sd_bus_message_read(message, "b", &isNear) < 0)
+        return;
+    setAsleep(isNear);
+    if (isNear)
+        allowSleep();
+    else
+        delaySleep();
+}
+
+void LinuxSession::delaySleep()
+{
+    sd_bus_message *answer = nullptr;
+    int file = -1;
+    if (sleepDelay_ < 0 &&
+        ::sd_bus_call_method(bus_, service, path, interface, "Inhibit", nullptr, &answer, "ssss", "sleep",
+                             "Gantrix", "Keys must be released first", "delay") >= 0 &&
+        ::sd_bus_message_read(answer, "h", &file) >= 0)
+        sleepDelay_ = ::fcntl(file, F_DUPFD_CLOEXEC, 3);
+    ::sd_bus_message_unref(answer);
+}
+
+void LinuxSession::allowSleep()
+{
+    if (sleepDelay_ >= 0)
+        ::close(std::exchange(sleepDelay_, -1));
+}
+
+} // namespace Platform

@@ -1,0 +1,77 @@
+#include "Platform/Linux/LinuxThreads.h"
+
+#include <algorithm>
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+
+#include <pthread.h>
+
+namespace Platform
+{
+
+struct LinuxThreads::State {
+    std::mutex mutex;
+    std::condition_variable changed;
+    int threads = 0;
+    bool hasEnded = false;
+};
+
+namespace
+{
+thread_local bool isOurThread = false;
+}
+
+LinuxThreads::LinuxThreads() : state_(std::make_shared<State>()) {}
+
+LinuxThreads::~LinuxThreads()
+{
+    std::unique_lock lock(state_->mutex);
+    state_->hasEnded = true;
+    state_->changed.notify_all();
+    state_->changed.wait(lock, [this] { return state_->threads == 0; });
+}
+
+void LinuxThreads::start(const QString &name, std::function<void()> body)
+{
+    {
+        const std::lock_guard lock(state_->mutex);
+        ++state_->threads;
+    }
+    std::thread([state = state_, name, body = std::move(body)] {
+        constexpr int longestName = 15;
+        ::pthread_setname_np(::pthread_self(), name.left(longestName).toUtf8().constData());
+        isOurThread = true;
+        body();
+        const std::lock_guard lock(state->mutex);
+        --state->threads;
+        state->changed.notify_all();
+    }).detach();
+}
+
+void LinuxThreads::raise(Signal &signal)
+{
+    const std::lock_guard lock(state_->mutex);
+    isRaised(signal) = true;
+    state_->changed.notify_all();
+}
+
+bool LinuxThreads::wait(Signal &signal, double seconds)
+{
+    constexpr double longest = 1e9; // what a clock can add
+    const auto end = std::chrono::steady_clock::now() +
+                     std::chrono::nanoseconds(qint64(std::clamp(seconds, 0.0, longest) * 1e9));
+    const auto state = state_;
+    std::unique_lock lock(state->mutex);
+    state->changed.wait_until(lock, end,
+                              [&] { return isRaised(signal) || (state->hasEnded && isOurThread); });
+    if (state->hasEnded && isOurThread) {
+        --state->threads;
+        state->changed.notify_all();
+        state->changed.wait(lock, [] { return false; });
+    }
+    return isRaised(signal).exchange(false);
+}
+
+} // namespace Platform

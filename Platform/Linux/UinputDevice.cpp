@@ -1,0 +1,61 @@
+#include "Platform/Linux/UinputDevice.h"
+
+#include <fcntl.h>
+#include <linux/uinput.h>
+#include <sys/ioctl.h>
+#include <unistd.h>
+
+#include <array>
+#include <cstring>
+#include <utility>
+
+namespace Platform
+{
+
+std::unique_ptr<UinputDevice> UinputDevice::create(const Description &description)
+{
+    const int file = ::open(node, O_WRONLY | O_NONBLOCK | O_CLOEXEC);
+    if (file < 0)
+        return nullptr;
+    std::unique_ptr<UinputDevice> device(new UinputDevice(file));
+
+    const auto enable = [file](unsigned long request, int type, const std::vector<quint16> &codes) {
+        if (!codes.empty())
+            ::ioctl(file, UI_SET_EVBIT, type);
+        for (const quint16 code : codes)
+            ::ioctl(file, request, code);
+    };
+    // Without EV_REP the kernel repeats nothing by itself.
+    enable(UI_SET_KEYBIT, EV_KEY, description.keys);
+    enable(UI_SET_RELBIT, EV_REL, description.relativeAxes);
+    enable(UI_SET_ABSBIT, EV_ABS, description.absoluteAxes);
+    for (const quint16 axis : description.absoluteAxes) {
+        uinput_abs_setup setup{};
+        setup.code = axis;
+        setup.absinfo.maximum = largest;
+        ::ioctl(file, UI_ABS_SETUP, &setup);
+    }
+
+    uinput_setup setup{};
+    setup.id.bustype = BUS_VIRTUAL;
+    std::strncpy(setup.name, description.name, sizeof(setup.name) - 1);
+    const bool isMade = ::ioctl(file, UI_DEV_SETUP, &setup) == 0 && ::ioctl(file, UI_DEV_CREATE) == 0;
+    return isMade ? std::move(device) : nullptr;
+}
+
+UinputDevice::~UinputDevice() { ::close(file_); }
+
+void UinputDevice::send(std::initializer_list<Event> events)
+{
+    std::array<input_event, 4> buffer{};
+    size_t count = 0;
+    for (const Event &event : events) {
+        buffer[count].type = event.type;
+        buffer[count].code = event.code;
+        buffer[count++].value = event.value;
+    }
+    ++count; // the report's end, which is all zero
+    [[maybe_unused]] const auto written = ::write(file_, buffer.data(), count * sizeof(input_event));
+}
+
+} // namespace Platform

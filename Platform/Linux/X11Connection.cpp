@@ -1,0 +1,30 @@
+#include "Platform/Linux/X11Connection.h"
+
+namespace Platform
+{
+
+std::unique_ptr<X11Connection> X11Connection::open()
+{
+    Display *display = ::XOpenDisplay(nullptr);
+    return std::unique_ptr<X11Connection>(display ? new X11Connection(display) : nullptr);
+}
+
+/// Windows go while we ask for them, and the server may end before us: neither is a reason to end the
+/// program.
+X11Connection::X11Connection(Display *opened) : display(opened), root(DefaultRootWindow(opened))
+{
+    ::XSetErrorHandler([](Display *, XErrorEvent *) { return 0; });
+    ::XSetIOErrorHandler([](Display *) { return 0; });
+    ::XSetIOErrorExitHandler(
+        display, [](Display *, void *lost) { *static_cast<bool *>(lost) = true; }, &isLost);
+}
+
+X11Connection::~X11Connection() { ::XCloseDisplay(display); }
+
+Window X11Connection::activeWindow() const
+{
+    const auto windows = property<Window>(root, "_NET_ACTIVE_WINDOW", XA_WINDOW);
+    return windows.empty() ? 0 : windows.front();
+}
+
+} // namespace Platform

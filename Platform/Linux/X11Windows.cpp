@@ -1,0 +1,125 @@
+#include "Platform/Linux/X11Windows.h"
+
+#include <QSocketNotifier>
+
+#include "Platform/Linux/X11Connection.h"
+
+#include <algorithm>
+#include <map>
+
+#include <X11/Xutil.h>
+#include <X11/extensions/XRes.h>
+
+namespace Platform
+{
+
+struct X11Windows::Parts {
+    std::function<void()> changed;
+    std::unique_ptr<X11Connection> connection = X11Connection::open();
+    std::unique_ptr<QSocketNotifier> notifier;
+    std::map<::Window, X11Windows::Window> known; ///< what a window says of itself doesn't change
+
+    const X11Windows::Window &window(::Window number);
+    void readEvents();
+    void readEventsLater();
+};
+
+namespace
+{
+
+/// The server knows the process. What windows say of it themselves is wrong for programs in a sandbox, which
+/// has process numbers of its own.
+qint64 processOf(Display *display, ::Window window)
+{
+    XResClientIdSpec asked{window, XRES_CLIENT_ID_PID_MASK};
+    long count = 0;
+    XResClientIdValue *answers = nullptr;
+    if (::XResQueryClientIds(display, 1, &asked, &count, &answers) != Success)
+        return 0;
+    const qint64 process = count > 0 ? ::XResGetClientPid(answers) : 0;
+    ::XResClientIdsDestroy(count, answers);
+    return std::max<qint64>(process, 0);
+}
+
+QString classOf(Display *display, ::Window window)
+{
+    XClassHint hint{};
+    if (!::XGetClassHint(display, window, &hint))
+        return {};
+    const QString windowClass = QString::fromUtf8(hint.res_class);
+    ::XFree(hint.res_name);
+    ::XFree(hint.res_class);
+    return windowClass;
+}
+
+} // namespace
+
+const X11Windows::Window &X11Windows::Parts::window(::Window number)
+{
+    const auto [entry, isNew] = known.try_emplace(number);
+    if (isNew)
+        entry->second = {processOf(connection->display, number), classOf(connection->display, number)};
+    return entry->second;
+}
+
+void X11Windows::Parts::readEvents()
+{
+    while (!connection->isLost && ::XPending(connection->display) > 0) {
+        XEvent event;
+        ::XNextEvent(connection->display, &event);
+    }
+    notifier->setEnabled(!connection->isLost);
+    changed();
+}
+
+/// Events that came while we waited for an answer have been taken from the connection: nothing wakes us for
+/// them.
+void X11Windows::Parts::readEventsLater()
+{
+    if (::XEventsQueued(connection->display, QueuedAlready) > 0)
+        QMetaObject::invokeMethod(
+            notifier.get(), [this] { readEvents(); }, Qt::QueuedConnection);
+}
+
+X11Windows::X11Windows(std::function<void()> changed) : parts_(std::make_unique<Parts>(std::move(changed)))
+{
+    if (!parts_->connection)
+        return;
+    Display *display = parts_->connection->display;
+    ::XSelectInput(display, parts_->connection->root, PropertyChangeMask);
+    ::XFlush(display);
+    parts_->notifier = std::make_unique<QSocketNotifier>(ConnectionNumber(display), QSocketNotifier::Read);
+    QObject::connect(parts_->notifier.get(), &QSocketNotifier::activated,
+                     [parts = parts_.get()] { parts->readEvents(); });
+}
+
+X11Windows::~X11Windows() = default;
+
+std::vector<X11Windows::Window> X11Windows::all()
+{
+    std::vector<Window> windows;
+    if (!parts_->connection)
+        return windows;
+    const auto numbers =
+        parts_->connection->property<::Window>(parts_->connection->root, "_NET_CLIENT_LIST", XA_WINDOW);
+    std::erase_if(parts_->known,
+                  [&](const auto &entry) { return std::ranges::count(numbers, entry.first) == 0; });
+    for (const ::Window number : numbers) {
+        if (const Window &window = parts_->window(number); window.processId > 0)
+            windows.push_back(window);
+    }
+    parts_->readEventsLater();
+    return windows;
+}
+
+qint64 X11Windows::activeProcess()
+{
+    if (!parts_->connection)
+        return 0;
+    const ::Window active = parts_->connection->activeWindow();
+    const qint64 process = active ? parts_->window(active).processId : 0;
+    parts_->readEventsLater();
+    return process;
+}
+
+} // namespace Platform

@@ -1,0 +1,428 @@
+#include "Programming/ActionElement.h"
+
+#include "Basics/CorvaneResources.h"
+#include "Basics/CorvaneUndoManager.h"
+#include "Programming/ConnectionController.h"
+#include "Basics/ElementIdentifier.h"
+#include "Programming/ElementPage.h"
+#include "Programming/StandInElement.h"
+#include "Programming/Workspace.h"
+#include "Basics/Localizers.h"
+#include "Platform/Log.h"
+
+#include <QLocale>
+
+#include <charconv>
+#include <cmath>
+#include <unordered_set>
+
+using namespace Platform;
+
+const NotificationName ActionElementConnectionChanged{"ActionElementConnectionChanged"};
+const NotificationName ActionElementLocationChanged{"ActionElementLocationChanged"};
+
+const Setting ActionElement::settings[] = {
+    {.key = "Location",
+     .field = {&ActionElement::locationProperty, &ActionElement::changeLocationProperty},
+     .reading = Reading::String},
+    {.key = "Note",
+     .property = {},
+     .field = {&ActionElement::note, &ActionElement::takeNote},
+     .reading = Reading::Dictionary},
+    {.property = "OutputType", .field = {&ActionElement::outputTypeProperty}},
+    {.property = "CorvaneElementProperty_CanDisplayNote", .field = {&ActionElement::canDisplayNote}},
+};
+
+const ElementClass ActionElement::classObject{
+    "ActionElement", CorvaneElement::classObject, nullptr, {.settings = settings}};
+
+namespace
+{
+
+const char userVisibleTypeKey[] = "UserVisibleType";
+
+const ElementClass *classWithType(const QString &type)
+{
+    static const auto classes = [] {
+        QHash<QString, const ElementClass *> byType;
+        for (const Class *each : CorvaneResources::subclassesOfClass(&ActionElement::classObject)) {
+            const auto *elementClass = static_cast<const ElementClass *>(each);
+            if (elementClass->make && !byType.contains(elementClass->type))
+                byType.insert(elementClass->type, elementClass);
+        }
+        return byType;
+    }();
+    return classes.value(type);
+}
+
+std::shared_ptr<ActionElement> made(const ElementClass *elementClass, const QVariantMap &dictionary)
+{
+    if (!elementClass || !elementClass->make)
+        return nullptr;
+    auto element = std::static_pointer_cast<ActionElement>(elementClass->make());
+    return element->initWithDictionary(dictionary) ? element : nullptr;
+}
+
+} // namespace
+
+std::shared_ptr<ActionElement> ActionElement::actionElementWithDictionary(const QVariantMap &dictionary)
+{
+    if (dictionary.isEmpty())
+        return nullptr;
+    const QString className = dictionary.value("Class").toString();
+    const QString type = dictionary.value("Type").toString();
+    std::shared_ptr<ActionElement> element;
+    if (!className.isEmpty())
+        element = made(static_cast<const ElementClass *>(CorvaneResources::classObjectWithName(className, &classObject)),
+                       dictionary);
+    if (!element && !type.isEmpty()) {
+        const ElementClass *elementClass = classWithType(type);
+        if (elementClass) {
+            element = made(elementClass, dictionary);
+        } else if (StandInElement::isTypeOfBlocks(type)) {
+            const auto standIn = std::make_shared<StandInElement>();
+            element = standIn->initWithDictionary(dictionary) ? standIn : nullptr;
+        }
+    }
+    if (!element) {
+        logFailed("newElement != nil", formatted("Class %@, Type %@, Identifier %@", className, type,
+                                                 dictionary.value("Identifier").toString()));
+        return nullptr;
+    }
+    element->buildConnections();
+    return element;
+}
+
+QVariantMap ActionElement::defaultDictionary(const ElementClass &elementClass)
+{
+    QVariantMap dictionary = elementClass.make ? std::static_pointer_cast<ActionElement>(elementClass.make())->dictRepresentation()
+                                               : QVariantMap();
+    for (const char *ownKey : {"Identifier", "Enabled", "Location"})
+        dictionary.remove(ownKey);
+    dictionary.insert(elementClass.newElement);
+    dictionary.insert(userVisibleTypeKey, elementClass.elementUserVisibleType());
+    dictionary.insert("Type", elementClass.type);
+    return dictionary;
+}
+
+void ActionElement::connectionsUpdated() { post(ActionElementConnectionChanged, this); }
+
+// Evaluation
+
+bool ActionElement::requestPageUpdates(quint64 count, bool requireEnabled)
+{
+    if (!count)
+        return logFailed("inUpdateCount > 0");
+    if (requireEnabled && !isEnabled())
+        return false;
+    const auto itsPage = page();
+    if (!itsPage)
+        return false;
+    itsPage->scheduleElement(*this);
+    return itsPage->requestUpdates(count);
+}
+
+const EvaluationOrder::Pointer &ActionElement::downstream()
+{
+    if (!downstream_ || downstreamWiring_ != ConnectionController::wiring) {
+        ActionElement *const triggers[] = {this};
+        downstream_ = EvaluationOrder::from(triggers);
+        downstreamWiring_ = ConnectionController::wiring;
+    }
+    return downstream_;
+}
+
+bool ActionElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+{
+    InputConnection *input = connections_.inputAtIndex(0);
+    OutputConnection *output = connections_.outputAtIndex(0);
+    if (!input || !output)
+        return false;
+    const qint32 value = input->value();
+    if (!(handleInvalid || input->validValue()) || value == output->value())
+        return false;
+    const bool acts = actionsEnabled && value != noValue;
+    output->changeValueTo(value, acts);
+    if (acts)
+        performAction();
+    input->setValidValue(false);
+    return true;
+}
+
+void ActionElement::getOutputValueMinimum(qint32 &minimum, qint32 &maximum) const
+{
+    minimum = 0;
+    maximum = 1;
+}
+
+qint32 ActionElement::minimumOutputValue() const
+{
+    qint32 minimum, maximum;
+    getOutputValueMinimum(minimum, maximum);
+    return minimum;
+}
+
+qint32 ActionElement::maximumOutputValue() const
+{
+    qint32 minimum, maximum;
+    getOutputValueMinimum(minimum, maximum);
+    return maximum;
+}
+
+bool ActionElement::hasCondition(const ActionElement *element, bool deepSearch) const
+{
+    if (!element)
+        return false;
+    std::unordered_set<const ActionElement *> found;
+    std::vector<const ActionElement *> open{this};
+    while (!open.empty()) {
+        const ActionElement *each = open.back();
+        open.pop_back();
+        for (const ActionElement *condition : each->connections_.conditionElements()) {
+            if (condition == element)
+                return true;
+            if (deepSearch && condition && found.insert(condition).second)
+                open.push_back(condition);
+        }
+    }
+    return false;
+}
+
+// Its place and looks on the page
+
+std::shared_ptr<ElementPage> ActionElement::page() const { return as<ElementPage>(parent()); }
+
+void ActionElement::doSetLocationInWorkspace(const QPointF &location)
+{
+    restoreProperties({{"Location", stringFromPoint(location)}});
+    connections_.discoverConnections();
+    CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
+}
+
+QVariant ActionElement::locationProperty() const { return stringFromPoint(locationInWorkspace_); }
+
+bool ActionElement::changeLocationProperty(const QVariant &value)
+{
+    return changeWorkspaceLocationTo(pointFromString(value.toString()));
+}
+
+bool ActionElement::changeWorkspaceLocationTo(const QPointF &location)
+{
+    if (location.x() == locationInWorkspace_.x() && location.y() == locationInWorkspace_.y())
+        return false;
+    redraw();
+    locationInWorkspace_ = location;
+    redraw();
+    if (const auto itsPage = page())
+        itsPage->flushPreview();
+    post(ActionElementLocationChanged, this);
+    return true;
+}
+
+QRectF ActionElement::elementBounds(bool withConnections) const
+{
+    QRectF bounds(backgroundOrigin(), backgroundImageSize());
+    const auto unite = [&](const auto &points) {
+        for (const auto &point : points)
+            bounds |= point->boundsInElement();
+    };
+    if (withConnections) {
+        unite(connections_.outputs());
+        unite(connections_.inputs());
+    }
+    return bounds.translated(locationInWorkspace_);
+}
+
+bool ActionElement::isDrawnAfter(const ActionElement &other) const
+{
+    return elementBounds(false).y() > other.elementBounds(false).y();
+}
+
+QRectF ActionElement::unavailableDropAreaForDraggedElement(const ActionElement &dragged, const QPointF &mainOrigin) const
+{
+    const QRectF bounds = elementBounds(true);
+    const QSizeF size = dragged.elementSize() - QSizeF(1, 1);
+    const QPointF offset = mainOrigin - dragged.locationInWorkspace_;
+    return {bounds.topLeft() - QPointF(size.width(), size.height()) + offset, bounds.size() + size};
+}
+
+namespace
+{
+
+/// Where the dragged block's location would be for runs of its points to lie on the other block's. Points meet from the
+/// first of the shorter list on, at every place of the longer one, the last first.
+template <class Fixed, class Dragged, class Matches>
+void addMeetingPoints(std::vector<QPointF> &places, const Fixed &fixed, const Dragged &dragged, const Matches &matches)
+{
+    if (fixed.empty() || dragged.empty())
+        return;
+    const bool draggedIsLonger = fixed.size() < dragged.size();
+    for (size_t n = draggedIsLonger ? dragged.size() : fixed.size(); n-- > 0;)
+        if (matches(n, draggedIsLonger))
+            places.push_back(fixed[draggedIsLonger ? 0 : n]->locationInWorkspace() -
+                             dragged[draggedIsLonger ? n : 0]->locationInElement());
+}
+
+std::vector<QPointF> meetingPoints(const ActionElement &fixed, const ActionElement &dragged, bool allowOccupied)
+{
+    const ElementConnections &own = fixed.connections();
+    const ElementConnections &others = dragged.connections();
+    std::vector<QPointF> places;
+    addMeetingPoints(places, own.outputs(), others.inputs(), [&](size_t n, bool draggedIsLonger) {
+        return draggedIsLonger ? own.outputsMatchInputsOf(others, n, allowOccupied)
+                               : others.inputsMatchOutputsOf(own, n, allowOccupied);
+    });
+    addMeetingPoints(places, own.inputs(), others.outputs(), [&](size_t n, bool draggedIsLonger) {
+        return draggedIsLonger ? own.inputsMatchOutputsOf(others, n, allowOccupied)
+                               : others.outputsMatchInputsOf(own, n, allowOccupied);
+    });
+    return places;
+}
+
+} // namespace
+
+std::vector<QPointF> ActionElement::availableDropPointsForDraggedElement(const ActionElement &dragged,
+                                                                         const QPointF &mainOrigin,
+                                                                         bool allowOccupiedSnapPoints) const
+{
+    std::vector<QPointF> points = meetingPoints(*this, dragged, allowOccupiedSnapPoints);
+    for (QPointF &point : points)
+        point += mainOrigin - dragged.locationInWorkspace_;
+    return points;
+}
+
+std::vector<QPointF> ActionElement::connectionSnapPointsForDraggedElements(
+    const std::vector<std::shared_ptr<ActionElement>> &dragged) const
+{
+    std::vector<QPointF> points;
+    for (const auto &each : dragged)
+        for (const QPointF &point : meetingPoints(*this, *each, true))
+            points.push_back(point + dragged.front()->locationInWorkspace_ - each->locationInWorkspace_);
+    return points;
+}
+
+void ActionElement::setSelected(bool selected)
+{
+    if (selected == selected_)
+        return;
+    selected_ = selected;
+    redraw();
+}
+
+void ActionElement::redraw() const
+{
+    if (Workspace *workspace = currentWorkspace())
+        workspace->elementChanged(*this);
+}
+
+ElementImageBuilder ActionElement::imageBuilder() const
+{
+    ElementImageBuilder builder{
+        .backgroundIcon = classOf().icon, .colors = classOf().colors, .inputs = inputRows(), .outputs = outputRows()};
+    updateImageBuilder(builder);
+    return builder;
+}
+
+void ActionElement::updateImageBuilder(ElementImageBuilder &builder) const
+{
+    builder.backgroundPrimaryValue = elementUserVisibleType();
+}
+
+QString ActionElement::typeToolTip() const
+{
+    return formatted(ToolTipLocalizer::stringWithIndex(15), classOf().elementUserVisibleType());
+}
+
+// Settings
+
+bool ActionElement::takeNote(const QVariant &value)
+{
+    note_ = value.toMap();
+    return true;
+}
+
+void ActionElement::settingChanged(const Setting &setting)
+{
+    if (setting.touches & Points)
+        buildConnections();
+    if (setting.touches & (Face | Points))
+        redraw();
+}
+
+bool ActionElement::doChange(const QString &property, const QVariant &value)
+{
+    // Wires to inputs that the change takes away are cut as part of the same step, so that undoing it brings them back.
+    const Setting *setting = settingForProperty(property);
+    ConnectionController *controller = connectionController();
+    if (setting && setting->touches & Points && controller) {
+        const QVariant current = setting->field.value(*this);
+        setting->field.change(*this, value, 0);
+        const size_t remaining = inputRows().size();
+        setting->field.change(*this, current, 0);
+        QVariantMap wires = controller->dictRepresentation();
+        const qsizetype count = wires.size();
+        for (size_t i = remaining; i < connections_.inputCount(); ++i)
+            wires.remove(vxwStringWithElementIdentifier(connections_.inputAtIndex(i)->identifier()));
+        if (wires.size() != count)
+            controller->doResolveConnectionsFromDict(wires);
+    }
+    return CorvaneElement::doChange(property, value);
+}
+
+QVariant ActionElement::outputTypeProperty() const
+{
+    const OutputConnection *output = connections_.outputAtIndex(0);
+    return output ? QVariant(int(output->type())) : nullMarker();
+}
+
+void ActionElement::generateIdentifier(bool inFuture)
+{
+    CorvaneElement::generateIdentifier(inFuture);
+    connections_.rebuildIdentifiers();
+}
+
+// Its place in the tree
+
+void ActionElement::willBeAddedToParent(ElementCollection *newParent)
+{
+    connections_.unregisterConnections();
+    if (const auto itsPage = page())
+        itsPage->elementWillLeave(*this);
+    CorvaneElement::willBeAddedToParent(newParent);
+}
+
+void ActionElement::wasAddedToParent()
+{
+    CorvaneElement::wasAddedToParent();
+    connections_.registerConnections();
+    redraw();
+}
+
+void ActionElement::containerWasDisabled()
+{
+    CorvaneElement::containerWasDisabled();
+    connections_.invalidateOutputValues();
+}
+
+// Points as text
+
+QString stringFromPoint(const QPointF &point)
+{
+    return "{" + QString::number(point.x(), 'g', QLocale::FloatingPointShortest) + ", " +
+           QString::number(point.y(), 'g', QLocale::FloatingPointShortest) + "}";
+}
+
+QPointF pointFromString(const QString &text)
+{
+    const QByteArray characters = text.toLatin1();
+    const char *next = characters.begin();
+    const auto coordinate = [&](char before) {
+        while (next < characters.end() && (*next == ' ' || *next == before))
+            ++next;
+        double value = 0;
+        next = std::from_chars(next, characters.end(), value).ptr;
+        return std::isfinite(value) ? value : 0;
+    };
+    const double x = coordinate('{');
+    return {x, coordinate(',')};
+}

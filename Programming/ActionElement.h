@@ -1,0 +1,136 @@
+#pragma once
+
+#include "Programming/CorvaneElement.h"
+#include "Programming/ElementConnections.h"
+#include "Programming/ElementImageBuilder.h"
+#include "Programming/EvaluationOrder.h"
+
+#include <QRectF>
+
+class ElementPage;
+struct ExportDependencies;
+
+extern const Platform::NotificationName ActionElementConnectionChanged;
+extern const Platform::NotificationName ActionElementLocationChanged;
+
+/// Base of every building block.
+///
+/// A block class states its settings, its points (`inputRows`, `outputRows`), its title lines (`updateImageBuilder`) and
+/// what it does when values arrive (`updateOutputValue`, `performAction`). Its `classObject` makes it known by its
+/// "Type".
+class ActionElement : public CorvaneElement
+{
+public:
+    static const ElementClass classObject;
+    const ElementClass &classOf() const override { return classObject; }
+
+    /// The block that the dictionary describes by its "Class" or "Type", ready to be placed.
+    static std::shared_ptr<ActionElement> actionElementWithDictionary(const QVariantMap &dictionary);
+    /// What a new block of the class is made from.
+    static QVariantMap defaultDictionary(const ElementClass &elementClass);
+
+    ElementConnections &connections() { return connections_; }
+    const ElementConnections &connections() const { return connections_; }
+    /// The points of the block with its present settings.
+    virtual std::span<const ConnectionRow> inputRows() const { return {}; }
+    virtual std::span<const ConnectionRow> outputRows() const { return {}; }
+    /// Makes the points fit the rows.
+    virtual void buildConnections() { connections_.describe(inputRows(), outputRows()); }
+    /// The source of an input has changed.
+    virtual void connectionsUpdated();
+
+    // Evaluation
+
+    /// Has the page evaluate this block and all that it reaches, so many times at least. Answers whether the caller is to
+    /// start a pass; otherwise one runs and takes the page with it.
+    bool requestPageUpdates(quint64 count, bool requireEnabled);
+    /// Evaluates the block, in a sweep of its page that reaches it. With `handleInvalid` also values that did not arrive
+    /// in this sweep count. Answers whether the output was set.
+    virtual bool updateOutputValue(bool actionsEnabled, bool handleInvalid);
+    /// Acts on the world. The output has its new value.
+    virtual void performAction() {}
+    /// Gives the output its first value, without acting.
+    virtual void determineInitialValue() { updateOutputValue(false, true); }
+    /// Sent to every block of a page before the first is given its initial value.
+    virtual void updateWithInitialValue() {}
+    /// Whether it is evaluated in every sweep of its page, also those that don't reach it.
+    virtual bool isEvaluatedInEverySweep() const { return false; }
+    virtual void getOutputValueMinimum(qint32 &minimum, qint32 &maximum) const;
+    qint32 minimumOutputValue() const;
+    qint32 maximumOutputValue() const;
+
+    /// The blocks of the page that are to be evaluated after this one.
+    virtual std::vector<ActionElement *> clientElementsOnPage() const { return connections_.clientElements(); }
+    /// What a change of this block reaches.
+    const EvaluationOrder::Pointer &downstream();
+    /// Whether the element feeds this block, with `deepSearch` also through others.
+    bool hasCondition(const ActionElement *element, bool deepSearch) const;
+
+    // Its place and looks on the page
+
+    std::shared_ptr<ElementPage> page() const;
+    QPointF locationInWorkspace() const { return locationInWorkspace_; }
+    void moveToWorkspaceLocation(const QPointF &location) { changeWorkspaceLocationTo(location); }
+    /// The undoable move. Points that come to lie on others are wired to them.
+    void doSetLocationInWorkspace(const QPointF &location);
+    virtual QSizeF backgroundImageSize() const { return {180, 33}; }
+    virtual QPointF backgroundOrigin() const { return {0, 0}; }
+    QRectF elementBounds(bool withConnections) const;
+    QSizeF elementSize() const { return elementBounds(true).size(); }
+    /// Whether it is drawn after the other.
+    bool isDrawnAfter(const ActionElement &other) const;
+
+    /// Where the main dragged block's origin can't go without this block and the dragged one overlapping.
+    QRectF unavailableDropAreaForDraggedElement(const ActionElement &dragged, const QPointF &mainDragElementOrigin) const;
+    /// Where the main dragged block's origin can go so that the dragged one's points lie on this block's.
+    std::vector<QPointF> availableDropPointsForDraggedElement(const ActionElement &dragged,
+                                                              const QPointF &mainDragElementOrigin,
+                                                              bool allowOccupiedSnapPoints) const;
+    std::vector<QPointF>
+    connectionSnapPointsForDraggedElements(const std::vector<std::shared_ptr<ActionElement>> &dragged) const;
+
+    bool isSelected() const { return selected_; }
+    void select() { setSelected(true); }
+    void deselect() { setSelected(false); }
+
+    ElementImageBuilder imageBuilder() const;
+    /// Adds what an export must bring along for the block to work.
+    virtual void addExportDependencies(ExportDependencies &) const {}
+    QString typeToolTip() const override;
+
+    bool doChange(const QString &property, const QVariant &value) override;
+    void generateIdentifier(bool inFuture) override;
+    void willBeAddedToParent(ElementCollection *newParent) override;
+    void wasAddedToParent() override;
+    void containerWasDisabled() override;
+
+protected:
+    /// Sets the title lines. The base gives the block its type as title.
+    virtual void updateImageBuilder(ElementImageBuilder &builder) const;
+    void settingChanged(const Setting &setting) override;
+    /// The block looks different.
+    void redraw() const;
+
+private:
+    static const Setting settings[];
+    QVariant locationProperty() const;
+    bool changeLocationProperty(const QVariant &value);
+    bool changeWorkspaceLocationTo(const QPointF &location);
+    QVariant outputTypeProperty() const;
+    QVariant canDisplayNote() const { return true; }
+    QVariant note() const { return note_.isEmpty() ? QVariant() : note_; }
+    bool takeNote(const QVariant &value);
+    void setSelected(bool selected);
+
+    ElementConnections connections_{*this};
+    QPointF locationInWorkspace_;
+    QVariantMap note_; ///< as the document holds it
+    EvaluationOrder::Pointer downstream_;
+    quint64 downstreamWiring_ = 0;
+    bool selected_ = false;
+};
+
+/// "{x, y}", such that the same numbers come back.
+QString stringFromPoint(const QPointF &point);
+/// Coordinates that are not finite, and missing ones, are 0.
+QPointF pointFromString(const QString &text);

@@ -1,0 +1,166 @@
+#include "Programming/Logic/LogicElement.h"
+
+#include "Programming/ConnectionController.h"
+#include "Basics/ElementIdentifier.h"
+#include "Basics/Localizers.h"
+#include "Platform/Log.h"
+
+#include <algorithm>
+
+using namespace Platform;
+
+const NotificationName LogicElementChanged{"LogicElementChanged"};
+
+namespace
+{
+constexpr quint64 fewestInputs = 2;
+constexpr quint64 mostInputs = 5;
+} // namespace
+
+const Setting LogicElement::settings[] = {
+    {.key = "Input Count",
+     .field = &LogicElement::inputCount_,
+     .minimum = Limit{1},
+     .maximum = Limit{mostInputs},
+     .touches = Points},
+};
+
+const ElementClass LogicElement::classObject{
+    "LogicElement",
+    ActionElement::classObject,
+    nullptr,
+    {.colors = BlockColors::Logic, .settings = settings, .changed = &LogicElementChanged}};
+const ElementClass LogicGateElement::classObject{"LogicGateElement", LogicElement::classObject, nullptr, {}};
+
+const ElementClass LogicANDElement::classObject{
+    "LogicANDElement",
+    LogicGateElement::classObject,
+    makeElement<LogicANDElement>,
+    {.type = "AND", .name = 245, .icon = "ElementIcon/LogicAND", .colors = BlockColors::Logic}};
+const ElementClass LogicNOTElement::classObject{
+    "LogicNOTElement",
+    LogicElement::classObject,
+    makeElement<LogicNOTElement>,
+    {.type = "NOT", .name = 246, .icon = "ElementIcon/LogicNOT", .colors = BlockColors::Logic}};
+const ElementClass LogicORElement::classObject{
+    "LogicORElement",
+    LogicGateElement::classObject,
+    makeElement<LogicORElement>,
+    {.type = "OR", .name = 247, .icon = "ElementIcon/LogicOR", .colors = BlockColors::Logic}};
+const ElementClass LogicXORElement::classObject{
+    "LogicXORElement",
+    LogicGateElement::classObject,
+    makeElement<LogicXORElement>,
+    {.type = "XOR", .name = 248, .icon = "ElementIcon/LogicXOR", .colors = BlockColors::Logic}};
+
+std::span<const ConnectionRow> LogicElement::inputRows() const
+{
+    using enum ConnectionType;
+    static constexpr ConnectionRow one[] = {{Binary, 90}};
+    static constexpr ConnectionRow two[] = {{Binary, 52}, {Binary, 128}};
+    static constexpr ConnectionRow three[] = {{Binary, 45}, {Binary, 90}, {Binary, 135}};
+    static constexpr ConnectionRow four[] = {{Binary, 33}, {Binary, 71}, {Binary, 109}, {Binary, 147}};
+    static constexpr ConnectionRow five[] = {
+        {Binary, 28}, {Binary, 59}, {Binary, 90}, {Binary, 121}, {Binary, 152}};
+    static constexpr std::span<const ConnectionRow> rows[] = {one, two, three, four, five};
+    if (inputCount_ < 1 || inputCount_ > mostInputs) {
+        logLine(formatted("invalid input count:%lu", inputCount_));
+        return {};
+    }
+    return rows[inputCount_ - 1];
+}
+
+std::span<const ConnectionRow> LogicElement::outputRows() const
+{
+    static constexpr ConnectionRow rows[] = {{ConnectionType::Binary, 90}};
+    return rows;
+}
+
+bool LogicElement::doChange(const QString &property, const QVariant &value)
+{
+    if (property != "Input Count")
+        return ActionElement::doChange(property, value);
+    const quint64 count = unsignedIntValue(value).value_or(0);
+    if (count < fewestInputs || count > mostInputs)
+        return false;
+
+    ConnectionController *controller = connectionController();
+    if (count < connections().inputCount() && controller) {
+        // The last wires go until the rest fits; then the first unconnected inputs do.
+        std::vector<ActionElement *> sources = connections().conditionElements();
+        size_t connected =
+            size_t(std::count_if(sources.begin(), sources.end(), [](auto *source) { return source; }));
+        for (size_t i = sources.size(); connected > count;)
+            if (sources[--i]) {
+                sources.erase(sources.begin() + qsizetype(i));
+                --connected;
+            }
+        while (sources.size() > count)
+            sources.erase(std::find(sources.begin(), sources.end(), nullptr));
+
+        controller->doDisconnectElementInputs(*this);
+        QVariantMap wires = controller->dictRepresentation();
+        for (size_t i = 0; i < sources.size(); ++i)
+            if (sources[i])
+                wires.insert(
+                    vxwStringWithElementIdentifier(connections().inputAtIndex(i)->identifier()),
+                    vxwStringWithElementIdentifier(sources[i]->connections().outputAtIndex(0)->identifier()));
+        controller->doResolveConnectionsFromDict(wires);
+    }
+    return ActionElement::doChange(property, value);
+}
+
+bool LogicElement::setOutput(qint32 result, bool actionsEnabled)
+{
+    OutputConnection &output = *connections().outputAtIndex(0);
+    if (result == output.value())
+        return false;
+    output.changeValueTo(result, actionsEnabled && result != noValue);
+    return true;
+}
+
+bool LogicGateElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+{
+    const auto &inputs = connections().inputs();
+    if (const size_t count = connections().inputCount(); count < fewestInputs || count > mostInputs)
+        return false;
+    bool isConnected = false;
+    bool isFresh = handleInvalid;
+    int zeros = 0;
+    int ones = 0;
+    for (auto input = inputs.rbegin(); input != inputs.rend(); ++input) {
+        if (!(*input)->outputConnection())
+            continue;
+        isConnected = true;
+        isFresh |= (*input)->validValue();
+        const qint32 value = (*input)->value();
+        if (value == noValue)
+            return isFresh && setOutput(noValue, actionsEnabled);
+        zeros += value == 0;
+        ones += value == 1;
+    }
+    if (!isConnected)
+        return setOutput(0, actionsEnabled);
+    return isFresh && setOutput(result(zeros, ones), actionsEnabled);
+}
+
+QStringList LogicGateElement::settingsLines() const
+{
+    return LogicElement::settingsLines() << formatted(ToolTipLocalizer::stringWithIndex(343), inputCount());
+}
+
+bool LogicNOTElement::doChange(const QString &property, const QVariant &value)
+{
+    return property != "Input Count" && ActionElement::doChange(property, value);
+}
+
+bool LogicNOTElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+{
+    const InputConnection &input = *connections().inputAtIndex(0);
+    if (!input.outputConnection())
+        return setOutput(0, actionsEnabled);
+    if (!handleInvalid && !input.validValue())
+        return false;
+    const quint32 value = quint32(input.value());
+    return setOutput(value <= 1 ? qint32(value ^ 1) : noValue, actionsEnabled);
+}

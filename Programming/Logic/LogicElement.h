@@ -1,0 +1,87 @@
+#pragma once
+
+#include "Programming/ActionElement.h"
+
+/// Base of AND, OR, XOR and NOT: some binary inputs, and one output that follows from them.
+class LogicElement : public ActionElement
+{
+public:
+    static const ElementClass classObject;
+    const ElementClass &classOf() const override { return classObject; }
+
+    quint64 inputCount() const { return inputCount_; }
+
+    std::span<const ConnectionRow> inputRows() const override;
+    std::span<const ConnectionRow> outputRows() const override;
+    /// With fewer inputs, the wires that stay move to the first ones.
+    bool doChange(const QString &property, const QVariant &value) override;
+
+protected:
+    explicit LogicElement(quint64 inputCount) : inputCount_(inputCount) {}
+
+    /// Gives the output the result. Answers whether it was another.
+    bool setOutput(qint32 result, bool actionsEnabled);
+
+private:
+    static const Setting settings[];
+    quint64 inputCount_;
+};
+
+/// AND, OR and XOR. Inputs that are not connected don't count, and one without a value leaves the result without one.
+class LogicGateElement : public LogicElement
+{
+public:
+    static const ElementClass classObject;
+    const ElementClass &classOf() const override { return classObject; }
+
+    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    QStringList settingsLines() const override;
+
+protected:
+    LogicGateElement() : LogicElement(2) {}
+    /// The result for so many inputs that are 0 and 1.
+    virtual bool result(int zeros, int ones) const = 0;
+};
+
+class LogicANDElement : public LogicGateElement
+{
+public:
+    static const ElementClass classObject;
+    const ElementClass &classOf() const override { return classObject; }
+
+protected:
+    bool result(int zeros, int) const override { return zeros == 0; }
+};
+
+class LogicORElement : public LogicGateElement
+{
+public:
+    static const ElementClass classObject;
+    const ElementClass &classOf() const override { return classObject; }
+
+protected:
+    bool result(int, int ones) const override { return ones > 0; }
+};
+
+/// ON when exactly one input is.
+class LogicXORElement : public LogicGateElement
+{
+public:
+    static const ElementClass classObject;
+    const ElementClass &classOf() const override { return classObject; }
+
+protected:
+    bool result(int, int ones) const override { return ones == 1; }
+};
+
+class LogicNOTElement : public LogicElement
+{
+public:
+    static const ElementClass classObject;
+    const ElementClass &classOf() const override { return classObject; }
+
+    LogicNOTElement() : LogicElement(1) {}
+    std::span<const ConnectionRow> inputRows() const override { return outputRows(); }
+    bool doChange(const QString &property, const QVariant &value) override;
+    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+};

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "Programming/ActionElement.h"
+
+/// Base of the blocks that remember an ON/OFF value and can have an input that resets it.
+class ResettableElement : public ActionElement
+{
+public:
+    static const ElementClass classObject;
+    const ElementClass &classOf() const override { return classObject; }
+
+    std::span<const ConnectionRow> outputRows() const override;
+    void determineInitialValue() override;
+
+protected:
+    /// Gives the output the value, or the initial one while "RESET" is ON. Answers whether it had another.
+    bool setOutput(qint32 value, bool actionsEnabled);
+    QStringList linesWithRows(int initialValueRow) const;
+
+    qint32 initialValue_ = 0;
+    bool hasResetInput_ = false;
+
+private:
+    static const Setting settings[];
+};
+
+/// Flips its output each time its input turns ON.
+class ToggleElement : public ResettableElement
+{
+public:
+    static const ElementClass classObject;
+    const ElementClass &classOf() const override { return classObject; }
+
+    std::span<const ConnectionRow> inputRows() const override;
+    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    QStringList settingsLines() const override { return linesWithRows(549); }
+
+private:
+    static const Setting settings[];
+    bool takeResetValue(const QVariant &value);
+    qint32 previousInputValue_ = 0;
+};
+
+/// One input turns its output ON, another turns it OFF.
+class BooleanLatchElement : public ResettableElement
+{
+public:
+    static const ElementClass classObject;
+    const ElementClass &classOf() const override { return classObject; }
+
+    std::span<const ConnectionRow> inputRows() const override;
+    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    QStringList settingsLines() const override { return linesWithRows(112); }
+};

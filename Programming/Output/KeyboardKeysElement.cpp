@@ -1,0 +1,62 @@
+#include "Programming/Output/KeyboardKeysElement.h"
+
+#include "Programming/Output/SingleKeyEvent.h"
+#include "Output/KeyboardLayout/KeyboardLayoutController.h"
+
+#include <cmath>
+
+using namespace Platform;
+
+const NotificationName KeyboardKeysElementChanged{"KeyboardKeysElementChanged"};
+
+const Setting KeyboardKeysElement::settings[] = {
+    {.key = "True Keys", .field = &KeyboardKeysElement::trueKeys_, .touches = Face | Effect},
+    {.key = "False Keys", .field = &KeyboardKeysElement::falseKeys_, .touches = Face | Effect},
+};
+
+const ElementClass KeyboardKeysElement::classObject{"KeyboardKeysElement",
+                                                    TimedOutputElement::classObject,
+                                                    makeElement<KeyboardKeysElement>,
+                                                    {.type = "Keyboard Keys",
+                                                     .name = 242,
+                                                     .icon = "ElementIcon/KeyboardKeys",
+                                                     .colors = BlockColors::Output,
+                                                     .settings = settings,
+                                                     .changed = &KeyboardKeysElementChanged}};
+
+KeyboardKeysElement::KeyboardKeysElement()
+{
+    observations_.observe(KeyboardLayoutControllerKeyboardLayoutChanged,
+                          [this](const Notification &) { redraw(); });
+}
+
+void KeyboardKeysElement::buildCorvaneTasks(TaskLists &onTaskList, TaskLists &offTaskList) const
+{
+    onTaskList = taskListsPressing(trueKeys_);
+    offTaskList = taskListsPressing(falseKeys_);
+}
+
+OutputElement::TaskLists KeyboardKeysElement::taskListsPressing(const QVariantList &keys) const
+{
+    CorvaneTask taskList;
+    // The pause follows every event, and a key has two. It stays until another is set, so each list sets its
+    // own.
+    taskList.addKeystrokesDelay(quint64(std::llround(millisecondsPerKey() / 2)));
+    for (const SingleKeyEvent &event : SingleKeyEvent::eventsWithArray(keys))
+        if (const auto task = event.task())
+            taskList.addDesktopTask(*task);
+    return taskList.destination() == CorvaneTask::Unset ? TaskLists() : TaskLists{taskList};
+}
+
+void KeyboardKeysElement::updateImageBuilder(ElementImageBuilder &builder) const
+{
+    TimedOutputElement::updateImageBuilder(builder);
+    const QString keys = SingleKeyEvent::keysText(trueKeys_.isEmpty() ? falseKeys_ : trueKeys_);
+    if (!keys.isEmpty())
+        builder.backgroundPrimaryValue = keys;
+}
+
+QStringList KeyboardKeysElement::settingsLines() const
+{
+    return linesWithRows(319, SingleKeyEvent::keysText(trueKeys_), SingleKeyEvent::keysText(falseKeys_));
+}

@@ -1,0 +1,222 @@
+#include "Programming/Output/OutputElement.h"
+
+#include "Basics/ElementIdentifier.h"
+#include "Platform/Log.h"
+
+#include <algorithm>
+
+using namespace Platform;
+
+const Setting OutputElement::settings[] = {
+    {.key = "TriggerElements",
+     .property = {},
+     .field = {&OutputElement::storedChain, &OutputElement::takeStoredChain},
+     .reading = Reading::Array},
+};
+
+const ElementClass OutputElement::classObject{
+    "OutputElement", ActionElement::classObject, nullptr, {.colors = BlockColors::Output, .settings = settings}};
+
+std::span<const ConnectionRow> OutputElement::inputRows() const
+{
+    static constexpr ConnectionRow rows[] = {{ConnectionType::Binary, 90}};
+    return rows;
+}
+
+std::span<const ConnectionRow> OutputElement::outputRows() const { return OutputElement::inputRows(); }
+
+// The chain
+
+void OutputElement::connectionsUpdated()
+{
+    leaveChain();
+    ActionElement::connectionsUpdated();
+    const OutputConnection *source = connections().inputAtIndex(0)->outputConnection();
+    upstream_ = source ? as<OutputElement>(&source->element()) : nullptr;
+    if (upstream_)
+        upstream_->addDownstreamOutputElement(*this);
+}
+
+void OutputElement::leaveChain()
+{
+    if (upstream_)
+        upstream_->removeDownstreamOutputElement(*this);
+    upstream_ = nullptr;
+}
+
+void OutputElement::addDownstreamOutputElement(OutputElement &element)
+{
+    // The order of a chain is stored; a block takes the place that was kept for it.
+    for (Follower &follower : followers_)
+        if (follower.identifier == element.identifier()) {
+            follower.element = &element;
+            return;
+        }
+    followers_.push_back({element.identifier(), &element});
+}
+
+void OutputElement::removeDownstreamOutputElement(const OutputElement &element)
+{
+    std::erase_if(followers_, [&](const Follower &follower) {
+        return follower.element == &element || follower.identifier == element.identifier();
+    });
+}
+
+OutputElement *OutputElement::firstDownstream() const
+{
+    for (const Follower &follower : followers_)
+        if (follower.element)
+            return follower.element;
+    return nullptr;
+}
+
+void OutputElement::willBeAddedToParent(ElementCollection *newParent)
+{
+    ActionElement::willBeAddedToParent(newParent);
+    leaveChain();
+}
+
+void OutputElement::wasAddedToParent()
+{
+    ActionElement::wasAddedToParent();
+    VirtualDesktop::sharedVirtualDesktop(); // so that its thread runs before the first key is pressed
+    rebuildTaskLists();
+}
+
+void OutputElement::hierarchyDidChange()
+{
+    ActionElement::hierarchyDidChange();
+    std::erase_if(followers_, [](const Follower &follower) { return !follower.element; });
+    if (!rootGroup())
+        releaseHeldKeys();
+}
+
+QVariant OutputElement::storedChain() const
+{
+    QVariantList identifiers;
+    for (const Follower &follower : followers_)
+        if (follower.element)
+            identifiers << vxwStringWithElementIdentifier(follower.element->identifier());
+    return identifiers;
+}
+
+bool OutputElement::takeStoredChain(const QVariant &value)
+{
+    for (const QVariant &each : value.toList()) {
+        if (const auto identifier = identifierValue(each))
+            followers_.push_back({*identifier});
+        else
+            logNoResponse("value", "vxwElementIdentifierValue");
+    }
+    return true;
+}
+
+// What it puts out
+
+void OutputElement::settingChanged(const Setting &setting)
+{
+    ActionElement::settingChanged(setting);
+    if (setting.touches & Effect)
+        rebuildTaskLists();
+}
+
+namespace
+{
+
+/// Releases the keys and buttons that the lists press and leave pressed, the last one first.
+OutputElement::TaskLists releasesAfter(const OutputElement::TaskLists &taskLists)
+{
+    std::vector<TaskRecord> held;
+    const auto follow = [&](auto task) {
+        if constexpr (requires { task.isPress(); }) {
+            const bool isPress = task.isPress();
+            task.action = 1;
+            const TaskRecord release = *recordOfTask(task);
+            std::erase_if(held, [&](const TaskRecord &each) { return each.bytes() == release.bytes(); });
+            if (isPress)
+                held.insert(held.begin(), release);
+        }
+    };
+    for (const CorvaneTask &taskList : taskLists)
+        for (const VirtualDesktopTask &task : taskList.taskArray())
+            std::visit(follow, task);
+
+    if (held.empty())
+        return {};
+    CorvaneTask releases;
+    for (const TaskRecord &release : held)
+        releases.addTaskInfo(release);
+    return {releases};
+}
+
+} // namespace
+
+void OutputElement::rebuildTaskLists()
+{
+    releaseHeldKeys();
+    onTaskList_.clear();
+    offTaskList_.clear();
+    buildCorvaneTasks(onTaskList_, offTaskList_);
+    releases_ = releasesAfter(onTaskList_);
+}
+
+bool OutputElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+{
+    const bool changed = ActionElement::updateOutputValue(actionsEnabled, handleInvalid);
+    if (changed && (!actionsEnabled || connections().outputAtIndex(0)->value() == noValue))
+        releaseHeldKeys();
+    return changed;
+}
+
+const OutputElement::TaskLists &OutputElement::currentTaskList() const
+{
+    return connections().outputAtIndex(0)->value() ? onTaskList_ : offTaskList_;
+}
+
+void OutputElement::performAction()
+{
+    hasTurnedOn_ = connections().outputAtIndex(0)->value() != 0;
+    performTaskList(currentTaskList());
+}
+
+void OutputElement::releaseHeldKeys()
+{
+    if (!std::exchange(hasTurnedOn_, false) || releases_.empty())
+        return;
+    VirtualDesktop &desktop = VirtualDesktop::sharedVirtualDesktop();
+    const VirtualDesktop::Transaction transaction = desktop.openTaskTransaction();
+    transaction->taskLists = releases_;
+    desktop.closeTaskTransaction(transaction);
+}
+
+void OutputElement::containerWasDisabled()
+{
+    releaseHeldKeys();
+    ActionElement::containerWasDisabled();
+}
+
+void OutputElement::tearDown()
+{
+    releaseHeldKeys();
+    ActionElement::tearDown();
+}
+
+void OutputElement::performTaskList(const TaskLists &taskList)
+{
+    VirtualDesktop &desktop = VirtualDesktop::sharedVirtualDesktop();
+    const bool continuesChain = upstream_ && upstream_->firstDownstream() == this && upstream_->transaction_;
+    const VirtualDesktop::Transaction transaction =
+        continuesChain ? upstream_->transaction_ : desktop.openTaskTransaction();
+    transaction_ = transaction;
+    transaction->taskLists.insert(transaction->taskLists.end(), taskList.begin(), taskList.end());
+    if (firstDownstream())
+        return;
+    desktop.closeTaskTransaction(transaction);
+    transactionWasClosed(transaction);
+}
+
+void OutputElement::transactionWasClosed(const VirtualDesktop::Transaction &transaction)
+{
+    for (OutputElement *element = this; element && element->transaction_ == transaction; element = element->upstream_)
+        element->transaction_ = nullptr;
+}

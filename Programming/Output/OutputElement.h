@@ -1,0 +1,69 @@
+#pragma once
+
+#include "Programming/ActionElement.h"
+#include "Output/VirtualDesktop/VirtualDesktop.h"
+
+/// Base of the blocks that type, click and point. Their output repeats their input, so that they can be chained; what a
+/// chain puts out leaves together, in its order.
+///
+/// What a block puts out is built when it comes to its page and when a setting that touches its `Effect` changes, so
+/// that acting only hands it over.
+class OutputElement : public ActionElement
+{
+public:
+    static const ElementClass classObject;
+    const ElementClass &classOf() const override { return classObject; }
+
+    using TaskLists = std::vector<CorvaneTask>;
+
+    std::span<const ConnectionRow> inputRows() const override;
+    std::span<const ConnectionRow> outputRows() const override;
+    void connectionsUpdated() override;
+    void willBeAddedToParent(ElementCollection *newParent) override;
+    void wasAddedToParent() override;
+    void hierarchyDidChange() override;
+    void containerWasDisabled() override;
+    void tearDown() override;
+
+    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    /// Performs what the new value of the output asks for.
+    void performAction() override;
+
+protected:
+    /// Adds what is put out when the block turns ON and OFF to the empty lists.
+    virtual void buildCorvaneTasks(TaskLists &onTaskList, TaskLists &offTaskList) const = 0;
+    /// Something other than a setting has changed what is put out.
+    void rebuildTaskLists();
+    void settingChanged(const Setting &setting) override;
+    /// What the value of the output asks for.
+    const TaskLists &currentTaskList() const;
+
+private:
+    static const Setting settings[];
+    QVariant storedChain() const;
+    bool takeStoredChain(const QVariant &value);
+    void addDownstreamOutputElement(OutputElement &element);
+    void removeDownstreamOutputElement(const OutputElement &element);
+    void leaveChain();
+    OutputElement *firstDownstream() const;
+    /// Puts the lists out, with those of the chain that the block is in. An empty list keeps the chain going.
+    void performTaskList(const TaskLists &taskList);
+    void transactionWasClosed(const VirtualDesktop::Transaction &transaction);
+    /// A key must not stay pressed because its block stops acting before it turns OFF: another application comes to the
+    /// front, the page is disabled, the block is edited or removed, its device is unplugged.
+    void releaseHeldKeys();
+
+    TaskLists onTaskList_;
+    TaskLists offTaskList_;
+    TaskLists releases_;       ///< of the keys and buttons that the block holds while it is ON
+    bool hasTurnedOn_ = false; ///< it acted, and did not turn OFF since
+
+    /// An output block that follows this one. While a page is read, blocks are known by their identifiers only.
+    struct Follower {
+        quint64 identifier;
+        OutputElement *element = nullptr;
+    };
+    std::vector<Follower> followers_;
+    OutputElement *upstream_ = nullptr;
+    VirtualDesktop::Transaction transaction_; ///< what this block last put its lists into, while that is open
+};

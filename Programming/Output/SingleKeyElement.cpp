@@ -1,0 +1,111 @@
+#include "Programming/Output/SingleKeyElement.h"
+
+#include "Programming/Output/SingleKeyEvent.h"
+#include "Basics/Localizers.h"
+#include "Platform/TextFormat.h"
+
+using namespace Platform;
+
+const Setting SingleKeyElement::settings[] = {
+    {.key = "OneShot", .field = &SingleKeyElement::oneShot_, .touches = Effect},
+    {.property = "ShiftModifier",
+     .field = {&SingleKeyElement::hasModifier<Shift>, &SingleKeyElement::changeModifier<Shift>},
+     .touches = Face | Effect},
+    {.property = "ControlModifier",
+     .field = {&SingleKeyElement::hasModifier<Control>, &SingleKeyElement::changeModifier<Control>},
+     .touches = Face | Effect},
+    {.property = "OptionModifier",
+     .field = {&SingleKeyElement::hasModifier<Option>, &SingleKeyElement::changeModifier<Option>},
+     .touches = Face | Effect},
+    {.property = "CommandModifier",
+     .field = {&SingleKeyElement::hasModifier<Command>, &SingleKeyElement::changeModifier<Command>},
+     .touches = Face | Effect},
+    {.property = "BaseKeyUsagePage", .field = {&SingleKeyElement::baseKeyUsagePage}},
+    {.property = "BaseKeyUsage", .field = {&SingleKeyElement::baseKeyUsage}},
+    {.property = "TrueEventNumber", .field = {&SingleKeyElement::trueEventNumber}},
+};
+
+const ElementClass SingleKeyElement::classObject{"SingleKeyElement",
+                                                 KeyboardKeysElement::classObject,
+                                                 makeElement<SingleKeyElement>,
+                                                 {.type = "SingleKey",
+                                                  .name = 281,
+                                                  .icon = "ElementIcon/SingleKey",
+                                                  .colors = BlockColors::Output,
+                                                  .settings = settings}};
+
+SingleKeyElement::Chord SingleKeyElement::chord() const
+{
+    Chord chord;
+    for (const SingleKeyEvent &event : SingleKeyEvent::eventsWithArray(trueKeys_)) {
+        if (event.isModifier()) {
+            chord.modifiers[event.usage() % 4] = true;
+        } else {
+            chord.usagePage = event.usagePage();
+            chord.usage = event.usage();
+        }
+        chord.keyboard = event.keyboardLayoutType();
+    }
+    return chord;
+}
+
+SingleKeyElement::KeyLists SingleKeyElement::keysOfChord(const Chord &chord)
+{
+    KeyLists keys;
+    const auto add = [&](quint16 usage, quint16 usagePage) {
+        keys.presses << SingleKeyEvent::numberFromUsage(usage, usagePage, true, chord.keyboard);
+        keys.releases.prepend(SingleKeyEvent::numberFromUsage(usage, usagePage, false, chord.keyboard));
+    };
+    for (const Modifier modifier : {Shift, Control, Option, Command})
+        if (chord.modifiers[modifier])
+            add(SingleKeyEvent::firstModifier + modifier, SingleKeyEvent::keyboardPage);
+    if (chord.usagePage)
+        add(chord.usage, chord.usagePage);
+    return keys;
+}
+
+bool SingleKeyElement::changeModifierTo(Modifier modifier, bool isSet)
+{
+    Chord changed = chord();
+    if (std::exchange(changed.modifiers[modifier], isSet) == isSet)
+        return false;
+    KeyLists keys = keysOfChord(changed);
+    trueKeys_ = std::move(keys.presses);
+    falseKeys_ = std::move(keys.releases);
+    return true;
+}
+
+bool SingleKeyElement::doChangeBaseKeyEventsToNumberArray(const QVariantList &numbers)
+{
+    const auto events = SingleKeyEvent::eventsWithArray(numbers);
+    Chord changed{.modifiers = chord().modifiers};
+    if (events.size() == 2) {
+        changed.usagePage = events[0].usagePage();
+        changed.usage = events[0].usage();
+        changed.keyboard = events[0].keyboardLayoutType();
+    }
+    const KeyLists keys = keysOfChord(changed);
+    return restoreProperties({{"True Keys", keys.presses}, {"False Keys", keys.releases}});
+}
+
+QVariant SingleKeyElement::trueEventNumber() const
+{
+    const Chord key = chord();
+    return key.usagePage ? SingleKeyEvent::numberFromUsage(key.usage, key.usagePage, true, key.keyboard)
+                         : nullMarker();
+}
+
+void SingleKeyElement::buildCorvaneTasks(TaskLists &onTaskList, TaskLists &offTaskList) const
+{
+    if (oneShot_)
+        onTaskList = taskListsPressing(trueKeys_ + falseKeys_);
+    else
+        KeyboardKeysElement::buildCorvaneTasks(onTaskList, offTaskList);
+}
+
+QStringList SingleKeyElement::settingsLines() const
+{
+    return OutputElement::settingsLines()
+           << formatted(ToolTipLocalizer::stringWithIndex(530), SingleKeyEvent::keysText(trueKeys_))
+           << ToolTipLocalizer::stringWithIndex(oneShot_ ? 532 : 531);
+}

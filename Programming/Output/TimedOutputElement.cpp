@@ -1,0 +1,66 @@
+#include "Programming/Output/TimedOutputElement.h"
+
+#include "Programming/Timing/TimingElement.h"
+#include "Basics/Localizers.h"
+#include "Basics/ProgramRole.h"
+#include "Platform/TextFormat.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace Platform;
+
+const NotificationName TimedOutputElementWillType{"TimedOutputElementWillType"};
+const NotificationName TimedOutputElementChanged{"TimedOutputElementChanged"};
+
+namespace
+{
+constexpr double sameSpeed = 0.0001;
+}
+
+const Setting TimedOutputElement::settings[] = {
+    {.key = "Limit Key Speed", .field = &TimedOutputElement::limitKeySpeed_, .touches = Effect},
+    {.key = "Keys Per Second",
+     .field = {&TimedOutputElement::keysPerSecond, &TimedOutputElement::changeKeysPerSecond},
+     .reading = Reading::Double,
+     .within = sameSpeed,
+     .touches = Effect},
+};
+
+const ElementClass TimedOutputElement::classObject{
+    "TimedOutputElement",
+    OutputElement::classObject,
+    nullptr,
+    {.settings = settings, .changed = &TimedOutputElementChanged}};
+
+bool TimedOutputElement::changeKeysPerSecond(const QVariant &value)
+{
+    const double speed = std::min(highestSpeed, doubleValue(value).value_or(0));
+    if (std::abs(speed - keysPerSecond_) <= sameSpeed)
+        return false;
+    keysPerSecond_ = speed;
+    return true;
+}
+
+double TimedOutputElement::millisecondsPerKey() const
+{
+    return limitKeySpeed_ && keysPerSecond_ > 0 ? 1000 / keysPerSecond_ : 0;
+}
+
+void TimedOutputElement::performAction()
+{
+    if (programRole() == ProgramRole::Editor && !currentTaskList().empty())
+        post(TimedOutputElementWillType, this);
+    OutputElement::performAction();
+}
+
+QStringList TimedOutputElement::linesWithRows(int firstRow, const QString &onKeys,
+                                              const QString &offKeys) const
+{
+    return OutputElement::settingsLines()
+           << formatted(ToolTipLocalizer::stringWithIndex(firstRow + 1), onKeys)
+           << formatted(ToolTipLocalizer::stringWithIndex(firstRow), offKeys)
+           << (limitKeySpeed_ ? formatted(ToolTipLocalizer::stringWithIndex(firstRow + 2),
+                                          TimingElement::secondsText(keysPerSecond_))
+                              : ToolTipLocalizer::stringWithIndex(firstRow + 3));
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Programming/Output/OutputElement.h"
+
+/// Posted in the editor before a block types, for the window that is to get the keystrokes.
+extern const Platform::NotificationName TimedOutputElementWillType;
+
+/// Base of the blocks that type, as fast as possible or at a speed that slower programs can follow.
+class TimedOutputElement : public OutputElement
+{
+public:
+    static const ElementClass classObject;
+    const ElementClass &classOf() const override { return classObject; }
+
+    void performAction() override;
+
+protected:
+    /// The milliseconds that each key or character takes; 0 for as fast as possible.
+    double millisecondsPerKey() const;
+    /// The tool tip's lines on what is typed and how fast, from the first of four rows of texts.
+    QStringList linesWithRows(int firstRow, const QString &onKeys, const QString &offKeys) const;
+
+private:
+    static const Setting settings[];
+    QVariant keysPerSecond() const { return keysPerSecond_; }
+    bool changeKeysPerSecond(const QVariant &value);
+
+    static constexpr double highestSpeed = 30;
+    bool limitKeySpeed_ = false;
+    double keysPerSecond_ = highestSpeed;
+};

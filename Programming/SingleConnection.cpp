@@ -1,0 +1,79 @@
+#include "Programming/SingleConnection.h"
+
+#include "Basics/CorvanePrefs.h"
+#include "Programming/ActionElement.h"
+#include "Programming/ElementPage.h"
+#include "Programming/Workspace.h"
+#include "Basics/Localizers.h"
+
+QPointF SingleConnection::locationInElement() const { return {row_->x, isInput() ? 6.0 : 34.0}; }
+
+QPointF SingleConnection::locationInWorkspace() const { return element_.locationInWorkspace() + locationInElement(); }
+
+QRectF SingleConnection::boundsInElement() const
+{
+    const QSizeF icon(type() == ConnectionType::Binary ? 32 : 38, 12);
+    return {locationInElement() - QPointF(icon.width() / 2, icon.height() / 2), icon};
+}
+
+QRectF SingleConnection::boundsInWorkspace() const
+{
+    return boundsInElement().translated(element_.locationInWorkspace());
+}
+
+QString SingleConnection::toolTip() const
+{
+    const CorvanePrefs &prefs = CorvanePrefs::sharedPrefs();
+    QStringList parts;
+    if (prefs.toolTipConnectionType) {
+        if (row_->typeToolTip >= 0)
+            parts << ToolTipLocalizer::stringWithIndex(row_->typeToolTip);
+        else if (type() != ConnectionType::Math)
+            parts << ToolTipLocalizer::stringWithIndex((isInput() ? 134 : 136) + int(type()));
+    }
+    if (prefs.toolTipConnectionUsage && row_->usageToolTip >= 0)
+        parts << ToolTipLocalizer::stringWithIndex(row_->usageToolTip);
+    return parts.join("\n\n");
+}
+
+bool SingleConnection::advanceFade()
+{
+    if (fadeProgress_ < fadeSteps)
+        ++fadeProgress_;
+    return fadeProgress_ == fadeSteps;
+}
+
+void SingleConnection::show(bool withFade)
+{
+    const auto page = element_.page();
+    if (!page || !page->workspace())
+        return;
+    if (withFade && page->addConnectionToDisplayList(*this))
+        fadeProgress_ = 0;
+    page->workspace()->connectionChanged(*this);
+}
+
+bool InputConnection::colocatedWithOutputConnection() const
+{
+    if (!outputConnection_)
+        return false;
+    const QPointF distance = outputConnection_->locationInWorkspace() - locationInWorkspace();
+    return distance.x() == 0 && distance.y() == 0;
+}
+
+void InputConnection::changeOutputConnectionTo(OutputConnection *output, bool withElementNotification)
+{
+    outputConnection_ = output;
+    if (withElementNotification)
+        element().connectionsUpdated();
+    take(output ? output->value() : 0);
+    if (somePageIsShown)
+        show(false);
+}
+
+void OutputConnection::showAll(bool withFade)
+{
+    show(withFade);
+    for (InputConnection *input : inputConnections_)
+        input->show(withFade);
+}

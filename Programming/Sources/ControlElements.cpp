@@ -1,0 +1,67 @@
+#include "Programming/Sources/ControlElements.h"
+
+#include <cstdlib>
+
+const ElementClass ButtonElement::classObject{
+    "ButtonElement",
+    SourceElement::classObject,
+    makeElement<ButtonElement>,
+    {.type = "Button", .name = 217, .icon = "GenericDevice", .colors = BlockColors::DeviceInput}};
+const ElementClass AxisElement::classObject{
+    "AxisElement",
+    SourceElement::classObject,
+    makeElement<AxisElement>,
+    {.type = "Axis", .name = 204, .icon = "GenericDevice", .colors = BlockColors::DeviceInput}};
+const ElementClass HatswitchElement::classObject{
+    "HatswitchElement",
+    SourceElement::classObject,
+    makeElement<HatswitchElement>,
+    {.type = "Hatswitch", .name = 231, .icon = "GenericDevice", .colors = BlockColors::DeviceInput}};
+
+std::span<const ConnectionRow> ButtonElement::outputRows() const
+{
+    static constexpr ConnectionRow rows[] = {{ConnectionType::Binary}};
+    return rows;
+}
+
+void ButtonElement::getOutputValueMinimum(qint32 &minimum, qint32 &maximum) const
+{
+    minimum = 0;
+    maximum = 1;
+}
+
+bool ButtonElement::isRepeated(qint32 value) const
+{
+    return filterRepeatedEvents_ && value == connections().outputAtIndex(0)->value();
+}
+
+QString AxisElement::elementUserVisibleType() const
+{
+    return isHat() ? HatswitchElement::classObject.elementUserVisibleType()
+                   : SourceElement::elementUserVisibleType();
+}
+
+QVariantMap AxisElement::dictRepresentation() const
+{
+    QVariantMap dictionary = SourceElement::dictRepresentation();
+    if (isHat())
+        dictionary.insert("Type", HatswitchElement::classObject.type);
+    return dictionary;
+}
+
+/// Small moves of a wide axis don't flash.
+bool AxisElement::showsChangeTo(qint32 value)
+{
+    const HIDElementAttributes *axis = elementAttributes();
+    const bool isShown = !axis || axis->relative() || std::abs(axis->max() - axis->min()) < 10 ||
+                         std::abs(qint64(lastFadeValue_) - value) >= 3;
+    if (isShown)
+        lastFadeValue_ = value;
+    return isShown;
+}
+
+void AxisElement::didChangeIdentity()
+{
+    const auto elementType = identity() ? identity()->elementType() : nullptr;
+    detachedValue_ = elementType ? restingValue(*elementType) : 0;
+}

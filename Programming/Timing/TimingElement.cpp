@@ -1,0 +1,87 @@
+#include "Programming/Timing/TimingElement.h"
+
+#include "Programming/ElementPage.h"
+#include "Platform/Machine.h"
+
+#include <QLocale>
+
+#include <cmath>
+
+using namespace Platform;
+
+namespace
+{
+
+constexpr double shortestInterval = 0.01;
+/// A firing that comes this much before it is due counts as that one.
+constexpr double tolerance = 0.01;
+
+/// Seconds that go on evenly, also when somebody sets the clock.
+double uptime() { return double(Machine::current().clock().uptime()) / 1e9; }
+
+} // namespace
+
+const ElementClass TimingElement::classObject{
+    "TimingElement", ActionElement::classObject, nullptr, {.colors = BlockColors::Logic}};
+
+double TimingElement::roundedTimingValue(double seconds) { return std::round(seconds * 100) / 100; }
+
+QString TimingElement::secondsText(double seconds)
+{
+    QLocale locale;
+    locale.setNumberOptions(QLocale::OmitGroupSeparator);
+    return locale.toString(roundedTimingValue(seconds), 'g', 12);
+}
+
+std::span<const ConnectionRow> TimingElement::inputRows() const
+{
+    static constexpr ConnectionRow rows[] = {{ConnectionType::Binary, 90}};
+    return rows;
+}
+
+std::span<const ConnectionRow> TimingElement::outputRows() const { return TimingElement::inputRows(); }
+
+void TimingElement::startTimer(double interval)
+{
+    const double period = interval >= shortestInterval ? interval : shortestInterval;
+    const double base = running_ ? nextFiring_ - fireInterval_ : uptime();
+    nextFiring_ = base + period;
+    fireInterval_ = period;
+    running_ = true;
+    if (const auto itsPage = page())
+        itsPage->registerTimingElement(*this, nextFireDate());
+}
+
+Moment TimingElement::nextFireDate() const { return now() + nextFiring_ - uptime(); }
+
+void TimingElement::stopTimer()
+{
+    if (const auto itsPage = page())
+        itsPage->unregisterTimingElement(*this);
+    running_ = false;
+}
+
+std::optional<Moment> TimingElement::timerFired()
+{
+    const double late = uptime() + tolerance - nextFiring_;
+    if (late > 0)
+        nextFiring_ += std::ceil(late / fireInterval_) * fireInterval_;
+    if (handleTimer())
+        return nextFireDate();
+    running_ = false;
+    return {};
+}
+
+void TimingElement::determineInitialValue()
+{
+    abortTimer();
+    if (OutputConnection *output = connections().outputAtIndex(0))
+        output->changeValueTo(0, false);
+}
+
+void TimingElement::willBeAddedToParent(ElementCollection *newParent)
+{
+    if (!newParent)
+        abortTimer();
+    ActionElement::willBeAddedToParent(newParent);
+}

@@ -1,0 +1,245 @@
+#include "Applications/ProcessInfo.h"
+#include "Applications/ProcessMonitor.h"
+#include "Platform/Log.h"
+#include "Support/TestMachine.h"
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+
+using namespace Platform;
+using testing::ElementsAre;
+
+namespace
+{
+
+/// An invented tree of applications.
+struct Tree {
+    QTemporaryDir folder;
+
+    Tree()
+    {
+        for (const char *path :
+             {"Name.app/Contents/MacOS/Program", "Tool.APP/Wineskin.app/wswine.bundle/bin/wine",
+              "Tool.APP/game.exe", "lib/tool-2", "lib/jvm/bin/java"}) {
+            const QString file = at(path);
+            QDir().mkpath(QFileInfo(file).path());
+            QFile(file).open(QFile::WriteOnly);
+        }
+        QFile::link(at("lib/tool-2"), at("tool"));
+        QFile::link(at("Name.app/Contents/MacOS/Program"), at("name"));
+        QFile::link(at("lib/jvm/bin/java"), at("runtime"));
+        QFile editor(at("org.example.Editor.desktop"));
+        editor.open(QFile::WriteOnly);
+        editor.write("[Desktop Entry]\nType=Application\nName=Text Editor\nExec=editor\n");
+    }
+    QString at(const QString &path) const { return QDir(folder.path()).canonicalPath() + "/" + path; }
+};
+
+TEST(ApplicationFiles, TellTheApplicationOfAProgram)
+{
+    const Tree tree;
+    const struct {
+        const char *program;
+        const char *application;
+        ApplicationStyle style;
+    } cases[] = {
+        {"Name.app/Contents/MacOS/Program", "Name.app", ApplicationStyle::Application},
+        {"name", "Name.app", ApplicationStyle::Executable},
+        {"Name.app", "Name.app", ApplicationStyle::Application},
+        {"tool", "lib/tool-2", ApplicationStyle::Executable},
+        {"lib", "lib", ApplicationStyle::Folder},
+        {"Tool.APP", "Tool.APP", ApplicationStyle::Wineskin},
+        {"Tool.APP/Wineskin.app/wswine.bundle/bin/wine", "Tool.APP/Wineskin.app",
+         ApplicationStyle::Executable},
+        {"Gone.app/Contents/MacOS/Gone", "Gone.app", ApplicationStyle::Application},
+        {"gone", "gone", ApplicationStyle::Unknown},
+        {"org.example.Editor.desktop", "org.example.Editor.desktop", ApplicationStyle::Application},
+    };
+    for (const auto &each : cases) {
+        EXPECT_EQ(effectiveURLForExecutableURL(tree.at(each.program)), tree.at(each.application))
+            << each.program;
+        EXPECT_EQ(defaultStyleForURL(tree.at(each.program)), each.style) << each.program;
+    }
+    EXPECT_TRUE(isJavaExecutableURL(tree.at("runtime")));
+    EXPECT_EQ(vxw_enclosingAppBundleURL(tree.at("lib/tool-2")), tree.at("lib/tool-2"));
+    EXPECT_EQ(vxw_enclosingAppBundleURL("/"), "/");
+}
+
+TEST(ApplicationFiles, MatchByNameWhereverTheyAre)
+{
+    const struct {
+        const char *program;
+        const char *target;
+        bool matches;
+    } cases[] = {
+        {"/opt/Name.app/Contents/MacOS/Program", "/Applications/Name.app", true},
+        {"/opt/name.app/contents/macos/Program", "/Applications/Name.app", true},
+        {"/opt/Other.app/Contents/MacOS/Name", "/Applications/Name.app", false},
+        {"/opt/MyName.app/Contents/MacOS/Program", "/Applications/Name.app", false},
+        {"/usr/lib/Editor/editor", "/usr/bin/Editor", true},
+        {"/a/One.app/Wineskin.app/wswine.bundle/bin/wine", "/a/One.app/Wineskin.app", true},
+        {"/b/One.app/Wineskin.app/wswine.bundle/bin/wine", "/a/One.app/Wineskin.app", false},
+    };
+    for (const auto &each : cases)
+        EXPECT_EQ(executableURLMatchesTargetURL(each.program, each.target), each.matches)
+            << each.program << " " << each.target;
+}
+
+class ProcessInfoTest : public testing::Test
+{
+protected:
+    ProcessInfoTest() { ProcessMonitor::sharedProcessMonitor(); }
+
+    SimulatedApplications &applications = testMachine().applications();
+};
+
+TEST_F(ProcessInfoTest, TheMonitorTellsOfEachApplication)
+{
+    QStringList told;
+    Observations observations;
+    for (const auto &[name, text] : {std::pair(ProcessMonitorApplicationLaunchedNotification, "+"),
+                                     std::pair(ProcessMonitorApplicationTerminatedNotification, "-"),
+                                     std::pair(ProcessMonitorFrontApplicationChangedNotification, "!")})
+        observations.observe(name, [&told, text = text](const Notification &notification) {
+            const auto application = notification.info[ProcessMonitorApplicationKey].value<Application>();
+            told << text + (application ? application->name : "none");
+        });
+
+    const Application one = applications.launch("/Applications/One.app");
+    applications.bringToFront(one);
+    applications.replace({one},
+                         {applications.make("/Applications/Two.app"), applications.make("/bin/three")});
+    applications.replace({}, {});
+    applications.bringToFront(nullptr);
+    EXPECT_THAT(told, ElementsAre("+One", "!One", "-One", "+Two", "+three", "!none"));
+}
+
+TEST_F(ProcessInfoTest, KnowsWhetherTheApplicationIsAtItsLayer)
+{
+    std::vector<std::shared_ptr<ProcessInfo>> requirements;
+    for (qint64 layer = 0; layer <= ProcessInfo::Mixed; ++layer)
+        requirements.push_back(ProcessInfo::processInfoWithPath("/Applications/Name.app", layer));
+    const auto satisfied = [&] {
+        QString layers;
+        for (const auto &each : requirements)
+            layers += each->targetLayerSatisfied() ? QString::number(each->targetLayer()) : "";
+        return layers;
+    };
+    EXPECT_EQ(satisfied(), "345");
+    const Application other = applications.launch("/Applications/Other.app");
+    EXPECT_EQ(satisfied(), "345");
+    const Application name = applications.launch("/home/me/Name.app");
+    EXPECT_EQ(satisfied(), "024");
+    applications.bringToFront(name);
+    EXPECT_EQ(satisfied(), "015");
+
+    requirements[1]->setTargetLayer(ProcessInfo::NotRunning);
+    EXPECT_FALSE(requirements[1]->targetLayerSatisfied());
+    requirements[1] =
+        ProcessInfo::processInfoWithPath("/Applications/Name.app", ProcessInfo::Foreground)->copy();
+    EXPECT_EQ(satisfied(), "015") << "found although it was running before";
+
+    applications.launch("/Applications/Name.app");
+    applications.quit(name);
+    EXPECT_EQ(satisfied(), "345") << "another instance is not looked for";
+    applications.launch("/Applications/Name.app");
+    EXPECT_EQ(satisfied(), "024");
+}
+
+TEST_F(ProcessInfoTest, ReadsAndWritesWhatDocumentsHold)
+{
+    const Tree tree;
+    const QVariantMap java{{"JavaBundleName", "Name"}, {"JavaParentPath", "/a"}};
+    const struct {
+        QVariantMap read;
+        QVariantMap written;
+    } cases[] = {
+        {{{"Path", "/Applications/Name.app"}},
+         {{"Path", "/Applications/Name.app"}, {"Layer", 1}, {"Style", 2}, {"DisplayName", "Name"}}},
+        {{{"Path", "/a/java"}, {"Layer", 7}, {"Style", "4"}, {"Reference", java}, {"DisplayName", "J"}},
+         {{"Path", "/a/java"}, {"Layer", 7}, {"Style", 4}, {"Reference", java}, {"DisplayName", "J"}}},
+        {{{"Path", "/a/tool"}, {"Reference", java}, {"DisplayName", ""}},
+         {{"Path", "/a/tool"}, {"Layer", 1}, {"Style", 0}}},
+        {{{"Path", tree.at("org.example.Editor.desktop")}},
+         {{"Path", tree.at("org.example.Editor.desktop")},
+          {"Layer", 1},
+          {"Style", 2},
+          {"DisplayName", "Text Editor"}}},
+        {{{"Path", "gantx://com.halvex.Gantrix.ProcessInfoPlaceholder/"}, {"Layer", 3}}, {{"Layer", 3}}},
+    };
+    for (const auto &each : cases) {
+        ProcessInfo info;
+        ASSERT_TRUE(info.initWithDictionary(each.read));
+        EXPECT_TRUE(areEqual(info.dictRepresentation(), each.written)) << qPrintable(info.description());
+    }
+
+    const struct {
+        QVariantMap read;
+        QString message;
+    } failures[] = {
+        {{{"Layer", 1}}, "object is nil"},
+        {{{"Path", 1}}, "object is not a NSString"},
+        {{{"Path", "/a"}, {"Layer", QVariantList()}}, "object does not respond to integerValue"},
+        {{{"Path", "/a"}, {"Reference", "/b"}}, "object is not a NSDictionary"},
+    };
+    for (const auto &each : failures) {
+        const LogCapture log;
+        EXPECT_FALSE(ProcessInfo().initWithDictionary(each.read));
+        EXPECT_THAT(log.messages(), ElementsAre(each.message));
+    }
+}
+
+TEST_F(ProcessInfoTest, TellsJavaProgramsApartByWhatLaunchedThem)
+{
+    const auto launchJava = [this](const Application &launcher, const QString &desktopFile = {}) {
+        return applications.launch(
+            "/opt/jvm/bin/java",
+            {.parentProcessId = launcher ? launcher->processId : 1, .name = "Game", .bundle = desktopFile});
+    };
+    const Application one = applications.launch("/Applications/One.app");
+    const Application other = applications.launch("/Applications/Other.app");
+    const Application game = launchJava(one);
+    const auto info = ProcessInfo::processInfoWithRunningApplication(game);
+    EXPECT_EQ(info->displayName(), "Game (Java)");
+    EXPECT_EQ(info->style(), ApplicationStyle::Java);
+
+    ProcessInfo read;
+    ASSERT_TRUE(read.initWithDictionary(info->dictRepresentation()));
+    EXPECT_EQ(read.application(), game);
+    applications.quit(game);
+    launchJava(other);
+    launchJava(nullptr);
+    EXPECT_FALSE(read.application());
+    const Application again = launchJava(one);
+    EXPECT_EQ(read.application(), again);
+
+    const Application known = launchJava(nullptr, "/usr/share/applications/Game.desktop");
+    const auto byDesktopFile = ProcessInfo::processInfoWithRunningApplication(known);
+    EXPECT_FALSE(byDesktopFile->matchesApplication(*again));
+    EXPECT_TRUE(byDesktopFile->matchesApplication(*known));
+}
+
+TEST_F(ProcessInfoTest, FollowsAWrappedProgramToItsWindows)
+{
+    const QString program = "/Applications/Game.app/wswine.bundle/bin/wine";
+    const Application server =
+        applications.launch(program, {.activationPolicy = ActivationPolicy::Prohibited});
+    EXPECT_FALSE(ProcessInfo::processInfoWithRunningApplication(server));
+
+    const Application window = applications.make(program);
+    const auto info = ProcessInfo::processInfoWithRunningApplication(window);
+    EXPECT_EQ(info->URL(), "/Applications/Game.app");
+    EXPECT_EQ(info->displayName(), "Game");
+    ProcessInfo read;
+    ASSERT_TRUE(read.initWithDictionary(info->dictRepresentation()));
+    EXPECT_EQ(read.application(), server);
+    applications.replace({}, {window});
+    EXPECT_EQ(read.application(), server);
+    applications.bringToFront(window);
+    EXPECT_TRUE(read.targetLayerSatisfied());
+}
+
+} // namespace

@@ -1,0 +1,371 @@
+#include "Devices/Types/KnownDevicesController.h"
+
+#include "Basics/CorvaneUndoManager.h"
+#include "Basics/ProgramRole.h"
+#include "Peribus/Peribus.h"
+#include "Platform/Folders.h"
+#include "Platform/Log.h"
+#include "Platform/Preferences.h"
+#include "Platform/PropertyList.h"
+#include "Support/HIDModels.h"
+#include "Support/TestMachine.h"
+
+#include <QDir>
+
+#include <gmock/gmock.h>
+
+using namespace Platform;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace
+{
+
+const QVariantMap button = {{HIDElementCookieKey, 4},        {HIDElementTypeKey, 2},
+                            {HIDElementUsagePageKey, 9},     {HIDElementUsageKey, 1},
+                            {HIDElementNameKey, "Button 1"}, {"StandardClass", "ButtonElement"}};
+
+/// A version of a keypad of the kind that users may edit.
+QVariantMap stored(int version, const QVariantMap &more = {})
+{
+    QVariantMap dictionary = {{HIDDeviceManufacturerKey, "Testwerk"},
+                              {HIDDeviceProductKey, "Keypad"},
+                              {HIDDeviceVendorIDKey, 1523},
+                              {HIDDeviceProductIDKey, 1029},
+                              {HIDDeviceUsagePageKey, 12},
+                              {HIDDeviceUsageKey, 1},
+                              {HIDDeviceVersionKey, version},
+                              {HIDDeviceMaxCookieKey, 4},
+                              {HIDElementCookieKey, QVariantMap{{"4", button}}}};
+    dictionary.insert(more);
+    return dictionary;
+}
+
+std::shared_ptr<DeviceType> type(int version, const QVariantMap &more = {})
+{
+    return DeviceType::withDictionary(stored(version, more), 450);
+}
+
+QVariantMap virtualMouse(const QString &serialNumber)
+{
+    return {{HIDDeviceManufacturerKey, "Halvex"},
+            {HIDDeviceVendorIDKey, 0},
+            {HIDDeviceProductIDKey, 0},
+            {HIDDeviceUsagePageKey, 1},
+            {HIDDeviceUsageKey, 2},
+            {HIDDeviceSerialNumberKey, serialNumber}};
+}
+
+class KnownDevicesControllerTest : public testing::Test
+{
+protected:
+    KnownDevicesControllerTest()
+    {
+        QDir().mkpath(folder_);
+        QFile::remove(path_);
+        Peribus::sharedManager();
+    }
+    ~KnownDevicesControllerTest() override { setProgramRole(ProgramRole::Editor); }
+
+    /// What a new process would find.
+    static std::shared_ptr<KnownDevicesController> start()
+    {
+        const auto controller = std::make_shared<KnownDevicesController>();
+        controller->rebuild();
+        return controller;
+    }
+    std::shared_ptr<KnownDevicesController> startWith(const QVariantMap &file)
+    {
+        EXPECT_TRUE(writePropertyListFile(path_, file));
+        return start();
+    }
+
+    std::shared_ptr<VXHIDDevice> attach()
+    {
+        keypad_.attach();
+        testMachine().settle();
+        return Peribus::sharedManager().devices().back();
+    }
+
+    static std::vector<quint32> versions(const DeviceTypesController &controller)
+    {
+        std::vector<quint32> result;
+        for (const auto &[key, types] : controller.deviceTypes())
+            for (const auto &type : types)
+                result.push_back(type->version());
+        return result;
+    }
+
+    const QString folder_ = Folders::userLibrary() + "/Application Support/Gantrix";
+    const QString path_ = folder_ + "/Known Devices.plist";
+    const QString key_ = "1523:1029:12:1";
+    SimulatedHID keypad_{testMachine(), HIDModels::keypad()};
+};
+
+TEST_F(KnownDevicesControllerTest, RemembersDevicesAndWhatTheUserMadeOfThem)
+{
+    auto known = start();
+    const auto device = attach();
+    EXPECT_FALSE(known->deviceTypeForDevice(*device));
+    EXPECT_FALSE(known->needsToBeWritten());
+
+    known->updateDeviceType(*device);
+    const auto learnt = known->deviceTypeForDevice(*device);
+    ASSERT_TRUE(learnt);
+    EXPECT_TRUE(known->canEditDeviceType(*learnt));
+    known->elementTypeForElement(*device->elements().back())->userName = "Light";
+    EXPECT_TRUE(known->writeToFileIfNeeded());
+    EXPECT_FALSE(known->needsToBeWritten());
+
+    known = start();
+    known->updateDeviceType(*device);
+    EXPECT_EQ(known->elementTypeForElement(*device->elements().back())->name(), "Light");
+    EXPECT_EQ(known->masterDeviceTypeForDevice(*device)->elementTypeWithName("Light", true), nullptr);
+    EXPECT_EQ(known->deviceTypeCount(), 1);
+}
+
+TEST_F(KnownDevicesControllerTest, DescribesADeviceByTheVersionThatIsKnown)
+{
+    const auto known = startWith({{"UserDeviceTypes", QVariantMap{{key_, QVariantList{stored(1)}}}}});
+    const auto device = attach();
+    known->updateDeviceType(*device);
+    EXPECT_EQ(known->deviceTypeForDevice(*device)->version(), 1);
+    EXPECT_FALSE(known->masterDeviceTypeForDevice(*device));
+    EXPECT_FALSE(known->needsToBeWritten());
+}
+
+TEST_F(KnownDevicesControllerTest, LaysTheProgramsOwnTypesOverWhatItLearns)
+{
+    const QVariantMap builtIn = {{"CoordinatorClass", "LeopardDeviceCoordinator"}};
+    const QVariantMap factory{{key_, stored(0x100, builtIn)}};
+    const auto device = attach();
+    auto known = startWith({{"FactoryDeviceTypes", factory}});
+    known->updateDeviceType(*device);
+    EXPECT_EQ(known->deviceTypeForDevice(*device)->coordinatorClass, "LeopardDeviceCoordinator");
+    EXPECT_EQ(known->deviceTypeForDevice(*device)->standardElementTypes().size(), 1);
+    EXPECT_GT(known->masterDeviceTypeForDevice(*device)->standardElementTypes().size(), 1);
+
+    const QVariantList users{stored(0x100, {{"UserDeviceProduct", "Desk"}})};
+    known = startWith({{"FactoryDeviceTypes", factory}, {"UserDeviceTypes", QVariantMap{{key_, users}}}});
+    EXPECT_EQ(known->deviceTypeForDevice(*device)->coordinatorClass, "LeopardDeviceCoordinator");
+    EXPECT_EQ(known->deviceTypeForDevice(*device)->product(), "Desk");
+}
+
+TEST_F(KnownDevicesControllerTest, ReadsWhatItCan)
+{
+    const QVariantMap several{{"any key", QVariantList{stored(1), stored(3), "no type", stored(2)}}};
+    auto known = startWith({{"UserDeviceTypes", several}, {"MasterDeviceTypes", several}});
+    EXPECT_THAT(versions(*known), ElementsAre(2)) << "the last one";
+    EXPECT_EQ(known->masterDeviceTypeForDevice(*type(3))->version(), 3);
+
+    LogCapture log;
+    known = startWith({{"UserDeviceTypes", several}, {"MasterDeviceTypes", "none"}});
+    EXPECT_THAT(versions(*known), ElementsAre(2));
+    EXPECT_THAT(log.messages(), ElementsAre("object is not a NSDictionary"));
+    EXPECT_EQ(readPropertyListFile(path_ + ".damaged").value.toMap().value("MasterDeviceTypes"), "none");
+    EXPECT_TRUE(known->needsToBeWritten());
+}
+
+TEST_F(KnownDevicesControllerTest, KeepsADamagedFileAside)
+{
+    QFile file(path_);
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("bplist00 no more") > 0);
+    file.close();
+    LogCapture log;
+    setProgramRole(ProgramRole::Helper);
+    start();
+    EXPECT_TRUE(file.exists()) << "the windowless program leaves it alone";
+    setProgramRole(ProgramRole::Editor);
+    EXPECT_TRUE(start()->writeToFileIfNeeded());
+    EXPECT_EQ(readPropertyListFile(path_).state, PropertyListFile::Good);
+    EXPECT_THAT(QDir(folder_).entryList({"*.damaged*"}), testing::Not(IsEmpty()));
+}
+
+TEST_F(KnownDevicesControllerTest, AFailedWriteIsTriedAgain)
+{
+    const auto known = start();
+    known->useDeviceType(type(1));
+    LogCapture log;
+    setProgramRole(ProgramRole::Helper);
+    EXPECT_FALSE(known->writeToFileIfNeeded());
+    setProgramRole(ProgramRole::Editor);
+    ASSERT_TRUE(QDir().rename(folder_, folder_ + " away"));
+    EXPECT_FALSE(known->writeToFileIfNeeded());
+    EXPECT_TRUE(known->needsToBeWritten());
+    EXPECT_EQ(log.messages().size(), 2);
+    ASSERT_TRUE(QDir().rename(folder_ + " away", folder_));
+    EXPECT_TRUE(known->writeToFileIfNeeded());
+    EXPECT_THAT(versions(*start()), ElementsAre(1));
+}
+
+TEST_F(KnownDevicesControllerTest, TakesOverTheTypesThatWereAmongTheSettings)
+{
+    PreferenceDomain old("com.halvex.Gantrix4");
+    old.setValue("DeviceTypes", QVariantMap{{key_, QVariantList{stored(1)}}});
+    ASSERT_TRUE(old.synchronize());
+    const auto known = start();
+    EXPECT_THAT(versions(*known), ElementsAre(1));
+    EXPECT_TRUE(known->writeToFileIfNeeded());
+    EXPECT_THAT(versions(*start()), ElementsAre(1));
+    EXPECT_FALSE(QFile::exists(folder_ + "/Legacy Settings.plist"));
+}
+
+TEST_F(KnownDevicesControllerTest, Imports)
+{
+    const auto known = start();
+    known->importDeviceTypes({type(2, {{"UserDeviceProduct", "Desk"}})}, true);
+    EXPECT_EQ(known->deviceTypeForDevice(*type(2))->product(), "Desk");
+    EXPECT_EQ(known->deviceTypeCount(), 1);
+    known->importDeviceTypes({type(2, {{"UserDeviceManufacturer", "Me"}})}, false);
+    EXPECT_EQ(known->deviceTypeForDevice(*type(2))->product(), "Desk");
+    EXPECT_EQ(known->deviceTypeForDevice(*type(2))->manufacturer(), "Me");
+
+    EXPECT_TRUE(known->writeToFileIfNeeded());
+    known->importDeviceTypes({type(3)}, false);
+    EXPECT_THAT(versions(*known), ElementsAre(2)) << "another version of what is known";
+    EXPECT_FALSE(known->needsToBeWritten());
+}
+
+TEST_F(KnownDevicesControllerTest, DeletesUndoably)
+{
+    const auto undo = CorvaneUndoManager::currentUndoManager();
+    const auto known = start();
+    const auto device = attach();
+    known->updateDeviceType(*device);
+    const auto type = known->deviceTypeForDevice(*device);
+    std::vector<QVariant> announced;
+    Observations observations;
+    observations.observe(DeviceTypesControllerDidDeleteDeviceTypeNotification,
+                         [&](const Notification &notification) {
+                             announced.push_back(notification.info.value(DeviceTypesControllerDeviceTypeKey));
+                         });
+
+    known->doDeleteDeviceType(type, true);
+    testMachine().settle();
+    EXPECT_THAT(versions(*known), IsEmpty());
+    EXPECT_TRUE(known->masterDeviceTypeForDevice(*device)) << "it is attached";
+    undo->undo();
+    EXPECT_EQ(known->deviceTypeForDevice(*device), type);
+    EXPECT_THAT(announced, ElementsAre(QVariant::fromValue(type), QVariant::fromValue(type)));
+
+    keypad_.detach();
+    testMachine().settle();
+    known->doDeleteDeviceType(type, true);
+    testMachine().settle();
+    EXPECT_FALSE(known->deviceTypeForDevice(*device));
+    undo->undo();
+    EXPECT_EQ(known->deviceTypeForDevice(*device), type);
+    EXPECT_FALSE(known->masterDeviceTypeForDevice(*device));
+}
+
+TEST_F(KnownDevicesControllerTest, GivesVirtualDevicesTheirTypeWithANewSerialNumber)
+{
+    const auto known =
+        startWith({{"MasterDeviceTypes", QVariantMap{{"mouse", stored(1, virtualMouse("FF"))}}}});
+    known->duplicateVirtualMasterDeviceTypeWithSerialNumber("F", "A1");
+    EXPECT_FALSE(known->deviceTypeForDevice(*type(1, virtualMouse("A1"))));
+    known->duplicateVirtualMasterDeviceTypeWithSerialNumber("FF", "A1");
+    EXPECT_EQ(known->deviceTypeForDevice(*type(1, virtualMouse("A1")))->serialNumber(), "A1");
+    LogCapture log;
+    known->duplicateVirtualMasterDeviceTypeWithSerialNumber("FF", "A1");
+    EXPECT_THAT(log.messages(), ElementsAre("newKey == ((void *)0) failed"));
+}
+
+TEST(DeviceTypesController, NamesKindsOfDevices)
+{
+    struct Case {
+        QVariantMap device;
+        const char *key;
+        const char *versionedKey;
+    };
+    const Case cases[] = {
+        {{{HIDDeviceSerialNumberKey, "7"}}, "1523:1029:12:1", "1523:1029:12:1#0104"},
+        {{{HIDDeviceVersionKey, 0x1ABCD}}, "1523:1029:12:1", "1523:1029:12:1#1ABCD"},
+        {virtualMouse("FF"), "0:0:1:2:FF", "0:0:1:2:FF"},
+        {virtualMouse(""), "0:0:1:2", "0:0:1:2#0104"},
+    };
+    for (const Case &one : cases) {
+        const auto device = type(0x104, one.device);
+        EXPECT_EQ(DeviceTypesController::keyStringForDevice(*device), one.key);
+        EXPECT_EQ(DeviceTypesController::keyStringForDevice(*device, true), one.versionedKey);
+    }
+}
+
+TEST(DeviceTypesController, ChoosesAVersion)
+{
+    struct Case {
+        std::vector<int> versions;
+        int version;
+        quint32 choice;
+        bool isMatchThere;
+    };
+    for (const Case &one : {Case{{2, 1}, 1, 2, true}, {{1, 2}, 1, 1, true}, {{1, 3}, 2, 3, false}}) {
+        DeviceTypesController types;
+        for (const int version : one.versions)
+            types.useDeviceType(type(version));
+        EXPECT_EQ(types.deviceTypeForDevice(*type(one.version))->version(), one.choice);
+        EXPECT_EQ(types.deviceTypeForDevice(*type(one.version), true, false) != nullptr, one.isMatchThere);
+    }
+}
+
+TEST(DeviceTypesController, KnowsObsoleteTypes)
+{
+    const auto mouse = [](const QString &title) {
+        return type(1, {{HIDDeviceVendorIDKey, 4152},
+                        {HIDDeviceProductIDKey, 1911},
+                        {HIDDeviceUsagePageKey, 1},
+                        {HIDDeviceUsageKey, 2},
+                        {"UserTitle", title}});
+    };
+    const auto keypad = [](int controls, bool areSeveral) {
+        QVariantMap buttons;
+        for (int cookie = 1; cookie <= controls; ++cookie) {
+            QVariantMap one = button;
+            one[HIDElementCookieKey] = cookie;
+            buttons[QString::number(cookie)] = one;
+        }
+        return type(1, {{HIDDeviceVendorIDKey, 5426},
+                        {HIDDeviceProductIDKey, 275},
+                        {HIDDeviceUsagePageKey, 1},
+                        {HIDDeviceUsageKey, 6},
+                        {"MultipleIndicies", areSeveral},
+                        {HIDElementCookieKey, buttons}});
+    };
+    const auto isObsolete = [](const auto &type) {
+        return DeviceTypesController::isObsoleteDeviceType(*type);
+    };
+    EXPECT_FALSE(isObsolete(mouse("<Automatic>")));
+    EXPECT_TRUE(isObsolete(mouse("Halvex (2008-11-09)")));
+    EXPECT_FALSE(isObsolete(mouse("Halvex (2008-11-10)")));
+    EXPECT_FALSE(isObsolete(mouse("Mine")));
+    EXPECT_FALSE(isObsolete(keypad(300, false)));
+    EXPECT_TRUE(isObsolete(keypad(301, false)));
+    EXPECT_TRUE(isObsolete(keypad(1, true)));
+
+    DeviceTypesController types;
+    types.addDeviceType(keypad(1, true));
+    EXPECT_TRUE(types.deviceTypes().empty());
+}
+
+TEST(DeviceTypesController, ListsEditableTypesByName)
+{
+    DeviceTypesController types;
+    const auto add = [&](const char *product, int usage, int productID, int vendorID = 1523) {
+        types.useDeviceType(type(productID, {{HIDDeviceProductKey, product},
+                                             {HIDDeviceVendorIDKey, vendorID},
+                                             {HIDDeviceProductIDKey, productID},
+                                             {HIDDeviceUsagePageKey, 1},
+                                             {HIDDeviceUsageKey, usage}}));
+    };
+    add("pedal", 2, 1);
+    add("Pad", 2, 3);
+    add("pad", 2, 2);
+    add("PAD", 4, 9);
+    add("Another", 2, 5, 1524);
+    std::vector<quint32> productIDs;
+    for (const DeviceTypeVersions &versions : types.deviceTypesByStandardName())
+        productIDs.push_back(versions.front()->productID());
+    EXPECT_THAT(productIDs, ElementsAre(9, 2, 3, 1)) << "a joystick comes before a mouse";
+}
+
+} // namespace

@@ -1,0 +1,82 @@
+#include "Support/Programming.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <map>
+#include <random>
+
+namespace
+{
+
+/// Numbers blocks anew for every change, by following every way that does not come back to itself.
+class PlainNumbers
+{
+public:
+    void request(ActionElement &trigger) { number(trigger, 1); }
+    quint32 of(ActionElement &element) { return numbers_[&element]; }
+
+private:
+    void number(ActionElement &element, quint32 value)
+    {
+        if (std::find(path_.begin(), path_.end(), &element) != path_.end() || numbers_[&element] >= value)
+            return;
+        numbers_[&element] = value;
+        path_.push_back(&element);
+        for (ActionElement *client : element.clientElementsOnPage())
+            number(*client, value + 1);
+        path_.pop_back();
+    }
+
+    std::map<ActionElement *, quint32> numbers_;
+    std::vector<ActionElement *> path_;
+};
+
+TEST(EvaluationOrder, IsThatOfNumberingAnewEachTime)
+{
+    std::mt19937 random(1);
+    const auto below = [&](int limit) { return int(random() % unsigned(limit)); };
+    for (int wiring = 0; wiring < 300; ++wiring) {
+        const int count = 2 + below(7);
+        const int wiresInTen = 1 + below(5);
+        const bool loops = wiring % 2;
+        std::vector<TestDocument::Block> blocks;
+        QStringList wires;
+        for (int i = 0; i < count; ++i) {
+            blocks.push_back({QString::number(i), "OR", {{"Input Count", 5}}});
+            for (int input = 0; input < 5; ++input)
+                if ((loops || i > 0) && below(10) < wiresInTen)
+                    wires << QString("%1>%2:%3").arg(below(loops ? count : i)).arg(i).arg(input);
+        }
+        const Programming programming(blocks, wires);
+        ElementPage &page = programming.page();
+        const auto expectEqual = [&](PlainNumbers &plain) {
+            for (const auto &element : page.elements())
+                ASSERT_EQ(page.schedule()->numberOf(*element), plain.of(*element))
+                    << qPrintable(wires.join(" "));
+        };
+
+        // Several blocks change before the page is swept.
+        for (int pass = 0; pass < 3; ++pass) {
+            page.concludeAllUpdates();
+            PlainNumbers plain;
+            for (int change = 0; change < 3; ++change) {
+                ActionElement &trigger = programming.block(QString::number(below(count)));
+                page.scheduleElement(trigger);
+                plain.request(trigger);
+                expectEqual(plain);
+            }
+        }
+
+        page.resetChildValues();
+        PlainNumbers plain;
+        for (const auto &element : page.elements())
+            if (!plain.of(*element))
+                plain.request(*element);
+        expectEqual(plain);
+        if (HasFatalFailure())
+            return;
+    }
+}
+
+} // namespace

@@ -1,0 +1,361 @@
+#include "Support/Programming.h"
+
+#include "Support/TestMachine.h"
+
+#include "Basics/CorvanePrefs.h"
+#include "Basics/CorvaneUndoManager.h"
+#include "Output/Driver/MasterDriverInterface.h"
+#include "Programming/Output/CursorElement.h"
+#include "Programming/Output/SingleKeyElement.h"
+#include "Programming/Output/SingleKeyEvent.h"
+#include "Programming/Output/TimedOutputElement.h"
+#include "Basics/ProgramRole.h"
+#include "Platform/Log.h"
+
+#include <gmock/gmock.h>
+
+using namespace Platform;
+
+/// Only there when the program is built with the address sanitizer.
+extern "C" __attribute__((weak)) int
+__sanitizer_install_malloc_and_free_hooks(void (*)(const volatile void *, size_t),
+                                          void (*)(const volatile void *));
+
+namespace
+{
+
+enum Key : quint16 { A = 0x04, S = 0x16, Shift = 0xE1, RightControl = 0xE4, Command = 0xE3, NoKey = 0xFFFF };
+constexpr quint16 volumeUp = 0xE9;
+
+uint down(quint16 usage, quint16 page = 7, quint32 keyboard = CorvanePrefs::ANSI)
+{
+    return SingleKeyEvent::numberFromUsage(usage, page, true, keyboard);
+}
+uint up(quint16 usage, quint16 page = 7, quint32 keyboard = CorvanePrefs::ANSI)
+{
+    return SingleKeyEvent::numberFromUsage(usage, page, false, keyboard);
+}
+
+/// Blocks behind a source named "in", on a machine whose desktop gets what they do.
+struct OutputBlocksTest : testing::Test {
+    void SetUp() override
+    {
+        setProgramRole(ProgramRole::Helper);
+        MasterDriverInterface::sharedInterface();
+        testMachine().settle();
+        MasterDriverInterface::sharedInterface().startVirtualNubs();
+    }
+
+    /// What reaches the desktop within some time, each event after the milliseconds that it took, if any.
+    static std::string events(double seconds = 0)
+    {
+        const double start = double(testMachine().clock().uptime()) / 1e9;
+        testMachine().advance(seconds);
+        QStringList events = testMachine().desktop().takeEvents();
+        for (QString &event : events) {
+            const qsizetype blank = event.indexOf(' ');
+            const int milliseconds = qRound((event.first(blank).toDouble() - start) * 1000);
+            event =
+                (milliseconds ? QString::number(milliseconds) + " " : QString()) + event.sliced(blank + 1);
+        }
+        return events.join(", ").toStdString();
+    }
+    static std::string eventsAfter(Programming &programming, qint32 value, double seconds = 0)
+    {
+        programming.send("in", value);
+        return events(seconds);
+    }
+    static Programming oneBlock(const char *type, const QVariantMap &settings)
+    {
+        return Programming({{"in", "TestSource"}, {"out", type, settings}}, {"in>out"});
+    }
+};
+
+TEST_F(OutputBlocksTest, ActWhenTheyTurnOnAndOff)
+{
+    testMachine().desktop().windows = {{"Mail", {100, 200, 300, 400}}, {"List", {10, 20, 30, 40}}};
+    testMachine().desktop().focusedTitle = "Mail";
+    const QVariantList pressA{down(A)}, releaseA{up(A)};
+    const struct {
+        const char *type;
+        QVariantMap settings; ///< are written back as they were read
+        const char *on;
+        const char *off;
+    } cases[] = {
+        {"Keyboard Keys",
+         {{"True Keys", QVariantList{down(Shift), down(A), up(A), up(Shift)}},
+          {"False Keys", QVariantList{down(volumeUp, 12), "no key", down(NoKey), up(volumeUp, 12)}}},
+         "key 0x38 down 0x20002, key 0x00 down 0x20002, key 0x00 up 0x20002, key 0x38 up",
+         "consumer key 0xE9 down, consumer key 0xE9 up"},
+        {"Keyboard String",
+         {{"True Text", "aB"}, {"False Text", "\n"}},
+         "key 0x00 down, key 0x00 up, key 0x38 down 0x20002, key 0x0B down 0x20002, key 0x0B up 0x20002, key "
+         "0x38 up",
+         "key 0x24 down, key 0x24 up"},
+        {"SingleKey", {{"True Keys", pressA}, {"False Keys", releaseA}}, "key 0x00 down", "key 0x00 up"},
+        {"SingleKey",
+         {{"OneShot", true}, {"True Keys", pressA}, {"False Keys", releaseA}},
+         "key 0x00 down, key 0x00 up",
+         ""},
+        {"Mouse Button", {}, "button 0 down", "button 0 up"},
+        {"Mouse Button",
+         {{"Button", 3}, {"Action", 5}, {"OffAction", 3}},
+         "",
+         "button 3 down, button 3 up, button 3 down, button 3 up"},
+        {"Cursor",
+         {{"XMagnitude", 10}, {"YMagnitude", 5}, {"YDirection", -1}, {"OffAction", 1}},
+         "moved to 10,-5",
+         "moved to 0,0"},
+        {"Cursor",
+         {{"Action", 3}, {"X Location", 50}, {"Y Location", 25}, {"MaximumX", 100}, {"MaximumY", 100}},
+         "moved to 960,270",
+         ""},
+        {"Cursor",
+         {{"Action", 11}, {"X Location", -10.5}, {"Y Location", 7}, {"Corner", 2}},
+         "moved to 389,607",
+         ""},
+        {"Cursor", {{"Action", 11}, {"UseWindowName", true}, {"WindowName", "List"}}, "moved to 10,20", ""},
+        {"Cursor", {{"Action", 11}, {"UseWindowName", true}}, "", ""},
+        {"Scroll Wheel", {}, "scroll 1 0 0", ""},
+        {"Scroll Wheel",
+         {{"Wheel Index", 1}, {"Wheel Direction", 1}, {"Movement", 1000000}},
+         "scroll 0 -32768 0",
+         ""},
+    };
+    for (const auto &each : cases) {
+        Programming programming = oneBlock(each.type, each.settings);
+        EXPECT_EQ(eventsAfter(programming, 1), each.on) << each.type;
+        EXPECT_EQ(eventsAfter(programming, 0), each.off) << each.type;
+        const QVariantMap written = programming.block("out").dictRepresentation();
+        for (auto setting = each.settings.begin(); setting != each.settings.end(); ++setting)
+            EXPECT_TRUE(areEqual(written.value(setting.key()), *setting)) << qPrintable(setting.key());
+    }
+}
+
+TEST_F(OutputBlocksTest, ChainsLeaveInTheirOrder)
+{
+    Programming programming({{"in", "TestSource"},
+                             {"key", "SingleKey", {{"True Keys", QVariantList{down(Command)}}}},
+                             {"nothing", "Keyboard String"},
+                             {"click", "Mouse Button", {{"Action", 2}}},
+                             {"text", "Keyboard String", {{"True Text", "a"}}}},
+                            {"in>key", "key>nothing", "nothing>click", "click>text"});
+    EXPECT_EQ(
+        eventsAfter(programming, 1),
+        "key 0x37 down 0x100008, button 0 down, button 0 up, key 0x00 down 0x100008, key 0x00 up 0x100008");
+}
+
+// Text
+
+TEST_F(OutputBlocksTest, TextFollowsTheKeyboardLayout)
+{
+    LogCapture log;
+    Programming programming = oneBlock("Keyboard String", {{"True Text", "é日a"}});
+    EXPECT_EQ(eventsAfter(programming, 1), "key 0x00 down, key 0x00 up");
+
+    testMachine().keyboardLayouts().choose(SimulatedKeyboardLayouts::usWithDeadKeys());
+    programming.send("in", 0);
+    EXPECT_EQ(eventsAfter(programming, 1, 1),
+              "key 0x3A down 0x80020, 100 key 0x0E down 0x80020, 200 key 0x0E up 0x80020, 200 key 0x3A up, "
+              "300 key 0x0E down, 300 key 0x0E up, 500 key 0x00 down, 500 key 0x00 up");
+
+    testMachine().keyboardLayouts().choose(nullptr);
+    programming.send("in", 0);
+    EXPECT_EQ(eventsAfter(programming, 1), "");
+
+    // The log tells that characters are missing, and not which.
+    EXPECT_THAT(log.messages(),
+                testing::Contains("2 characters can't be typed with the keyboard layout U.S."));
+    for (const QString &message : log.messages())
+        EXPECT_FALSE(message.contains(QString("é")) || message.contains(QString("日")))
+            << qPrintable(message);
+}
+
+TEST_F(OutputBlocksTest, LongTextsArriveWhole)
+{
+    Programming programming = oneBlock("Keyboard String", {{"True Text", QString("Ab").repeated(500)}});
+    const std::string twoCharacters =
+        "key 0x38 down 0x20002, key 0x00 down 0x20002, key 0x00 up 0x20002, key 0x38 up, "
+        "key 0x0B down, key 0x0B up";
+    std::string expected = twoCharacters;
+    for (int i = 1; i < 500; ++i)
+        expected += ", " + twoCharacters;
+    EXPECT_EQ(eventsAfter(programming, 1), expected);
+}
+
+TEST_F(OutputBlocksTest, TypeAsFastAsTheyMay)
+{
+    const QVariantList twice{down(A), up(A), down(A), up(A)};
+    const struct {
+        QVariant limit, speed;
+        int secondKey; ///< milliseconds until it is pressed
+    } cases[] = {{true, 10, 100}, {true, 1000, 33}, {true, 0, 0}, {true, -1, 0}, {false, 10, 0}};
+    for (const auto &each : cases) {
+        for (const QVariantMap &typed :
+             {QVariantMap{{"True Text", "aa"}}, QVariantMap{{"True Keys", twice}}}) {
+            Programming programming =
+                oneBlock(typed.contains("True Text") ? "Keyboard String" : "Keyboard Keys", typed);
+            ActionElement &block = programming.block("out");
+            block.doChange("Limit Key Speed", each.limit);
+            block.doChange("Keys Per Second", each.speed);
+            const QStringList typing = QString::fromStdString(eventsAfter(programming, 1, 1)).split(", ");
+            ASSERT_EQ(typing.size(), 4);
+            const int secondKey = typing[2].startsWith("key") ? 0 : typing[2].section(' ', 0, 0).toInt();
+            EXPECT_NEAR(secondKey, each.secondKey, 1) << qPrintable(typing.join(", "));
+        }
+    }
+}
+
+// Single keys
+
+TEST_F(OutputBlocksTest, SingleKeysAreMadeOfAKeyAndModifiers)
+{
+    const quint32 jis = CorvanePrefs::JIS;
+    Programming programming =
+        oneBlock("SingleKey", {{"True Keys", QVariantList{down(RightControl, 7, jis), down(A, 7, jis)}}});
+    auto &block = programming.block<SingleKeyElement>("out");
+    const auto properties = [&] {
+        QVariantMap all;
+        block.addPropertiesToDictionary(all);
+        return all;
+    };
+    EXPECT_EQ(properties().value("ControlModifier"), true);
+    EXPECT_EQ(properties().value("ShiftModifier"), false);
+    EXPECT_EQ(properties().value("TrueEventNumber"), down(A, 7, jis));
+
+    const auto undo = CorvaneUndoManager::currentUndoManager();
+    setProgramRole(ProgramRole::Editor);
+    undo->endTurn();
+    EXPECT_FALSE(block.doChange("ControlModifier", true));
+    EXPECT_TRUE(block.doChange("ShiftModifier", true));
+    undo->endTurn();
+    const quint16 leftControl = 0xE0;
+    EXPECT_EQ(properties().value("True Keys"),
+              (QVariantList{down(Shift, 7, jis), down(leftControl, 7, jis), down(A, 7, jis)}));
+    EXPECT_EQ(properties().value("False Keys"),
+              (QVariantList{up(A, 7, jis), up(leftControl, 7, jis), up(Shift, 7, jis)}));
+    undo->undo();
+    EXPECT_EQ(properties().value("True Keys"), (QVariantList{down(RightControl, 7, jis), down(A, 7, jis)}));
+
+    EXPECT_TRUE(block.doChangeBaseKeyEventsToNumberArray({down(volumeUp, 12), up(volumeUp, 12)}));
+    EXPECT_EQ(properties().value("True Keys"), (QVariantList{down(leftControl), down(volumeUp, 12)}));
+    EXPECT_TRUE(block.doChangeBaseKeyEventsToNumberArray({}));
+    EXPECT_TRUE(isNullMarker(properties().value("TrueEventNumber")));
+    EXPECT_EQ(properties().value("ControlModifier"), true);
+}
+
+// What stays pressed
+
+TEST_F(OutputBlocksTest, KeysAreReleasedWhenTheirBlockStopsActing)
+{
+    const QVariantMap chord{{"True Keys", QVariantList{down(Command), down(S)}},
+                            {"False Keys", QVariantList{up(S), up(Command)}}};
+    const struct {
+        const char *what;
+        std::function<void(Programming &)> stop;
+    } cases[] = {
+        {"disabled page", [](Programming &programming) { programming.page().doDisable(); }},
+        {"no value any more", [](Programming &programming) { programming.send("in", noValue); }},
+        {"another key",
+         [](Programming &programming) { programming.block("out").doChange("True Keys", QVariantList()); }},
+        {"removed block",
+         [](Programming &programming) {
+             programming.page().doRemoveChildren({shared(&programming.block("out"))});
+         }},
+        {"end of the programming", [](Programming &programming) { programming.page().tearDown(); }},
+    };
+    for (const auto &each : cases) {
+        Programming programming = oneBlock("SingleKey", chord);
+        eventsAfter(programming, 1);
+        each.stop(programming);
+        EXPECT_EQ(events(), "key 0x01 up 0x100008, key 0x37 up") << each.what;
+    }
+
+    // What a block leaves pressed when it turns OFF is for another block to release.
+    Programming lock = oneBlock("Mouse Button", {{"OffAction", 5}});
+    eventsAfter(lock, 1);
+    eventsAfter(lock, 0);
+    lock.page().doDisable();
+    EXPECT_EQ(events(), "");
+}
+
+TEST_F(OutputBlocksTest, TheEditorHoldsNoButtonThatItsUserNeeds)
+{
+    setProgramRole(ProgramRole::Editor);
+    Programming programming = oneBlock("Mouse Button", {});
+    EXPECT_EQ(eventsAfter(programming, 1), "");
+    programming.block("out").doChange("Button", 3);
+    programming.send("in", 0);
+    events();
+    EXPECT_EQ(eventsAfter(programming, 1), "button 3 down");
+}
+
+TEST_F(OutputBlocksTest, TheEditorHearsThatABlockWillType)
+{
+    setProgramRole(ProgramRole::Editor);
+    int count = 0;
+    Observations observations;
+    observations.observe(TimedOutputElementWillType, [&](const Notification &) { ++count; });
+    Programming programming = oneBlock("Keyboard String", {{"True Text", "a"}});
+    programming.send("in", 1);
+    programming.send("in", 0);
+    EXPECT_EQ(count, 1);
+}
+
+// The pointer
+
+TEST_F(OutputBlocksTest, ThePointerGoesBackOnce)
+{
+    Programming programming = oneBlock("Cursor", {{"XMagnitude", 10}, {"OffAction", 1}});
+    SimulatedDesktop &desktop = testMachine().desktop();
+    desktop.position = {7, 7};
+    eventsAfter(programming, 1);
+    desktop.position = {500, 500}; // the user goes on
+    EXPECT_EQ(eventsAfter(programming, 0), "moved to 7,7");
+
+    // Where the desktop doesn't tell the position, the distance is undone.
+    desktop.position = {};
+    EXPECT_EQ(eventsAfter(programming, 1), "moved by 10,0");
+    EXPECT_EQ(eventsAfter(programming, 0), "moved by -10,0");
+}
+
+TEST_F(OutputBlocksTest, NegativeDistancesTurnAround)
+{
+    Programming programming = oneBlock("Cursor", {});
+    auto &block = programming.block<CursorElement>("out");
+    block.doChange("XMagnitude", -10);
+    block.doChange("XDirection", -7);
+    EXPECT_EQ(eventsAfter(programming, 1), "moved to 10,0");
+    block.normalizeDeltaWidthMagnitudeAndRelativeDirection();
+    const QVariantMap written = block.dictRepresentation();
+    EXPECT_EQ(written.value("XMagnitude"), 10);
+    EXPECT_EQ(written.value("XDirection"), 1);
+}
+
+// Speed
+
+thread_local int allocations = 0;
+
+TEST_F(OutputBlocksTest, NeedNoMemoryToAct)
+{
+    if (!__sanitizer_install_malloc_and_free_hooks)
+        GTEST_SKIP() << "needs the address sanitizer";
+    Programming programming({{"in", "TestSource"},
+                             {"text", "Keyboard String", {{"True Text", "abc"}}},
+                             {"key", "SingleKey", {{"True Keys", QVariantList{down(A)}}}}},
+                            {"in>text", "text>key"});
+    programming.send("in", 0); // works out the order in which the blocks are evaluated
+    auto &source = programming.block<TestSourceElement>("in");
+    PageController *pages = RootGroup::defaultRootGroup()->pageController();
+    __sanitizer_install_malloc_and_free_hooks([](const volatile void *, size_t) { ++allocations; },
+                                              [](const volatile void *) {});
+    for (source.next = 1; source.next >= 0; --source.next) {
+        allocations = 0;
+        source.requestPageUpdates(1, false);
+        pages->updatePagesWithActionsEnabled(true);
+        EXPECT_EQ(allocations, 0);
+        EXPECT_EQ(events().empty(), source.next == 0);
+    }
+}
+
+} // namespace

@@ -1,0 +1,118 @@
+#include "Support/Programming.h"
+
+#include "Programming/ElementController.h"
+#include "Basics/ElementIdentifier.h"
+
+using namespace Platform;
+
+const ElementClass TestSourceElement::classObject{
+    "TestSourceElement", ActionElement::classObject, makeElement<TestSourceElement>, {.type = "TestSource"}};
+const ElementClass TestGatedElement::classObject{"TestGatedElement",
+                                                 ModifiedActionElement::classObject,
+                                                 makeElement<TestGatedElement>,
+                                                 {.type = "TestGated"}};
+const ElementClass TestActorElement::classObject{
+    "TestActorElement", ActionElement::classObject, makeElement<TestActorElement>, {.type = "TestActor"}};
+
+namespace
+{
+constexpr ConnectionRow oneBinaryPoint[] = {{ConnectionType::Binary, 90}};
+}
+
+std::span<const ConnectionRow> TestSourceElement::outputRows() const { return oneBinaryPoint; }
+std::span<const ConnectionRow> TestGatedElement::outputRows() const { return oneBinaryPoint; }
+std::span<const ConnectionRow> TestActorElement::inputRows() const { return oneBinaryPoint; }
+
+bool TestSourceElement::updateOutputValue(bool actionsEnabled, bool)
+{
+    connections().outputAtIndex(0)->changeValueTo(next, actionsEnabled);
+    return true;
+}
+
+bool TestGatedElement::modifierChanged(ModifierElement &modifier)
+{
+    const bool changed = ModifiedActionElement::modifierChanged(modifier);
+    if (changed && updateOnModifierChange())
+        requestPageUpdates(1, false);
+    return changed;
+}
+
+bool TestGatedElement::updateOutputValue(bool actionsEnabled, bool)
+{
+    if (const auto value = gatedValue(next))
+        connections().outputAtIndex(0)->changeValueTo(*value, actionsEnabled);
+    return true;
+}
+
+QString TestDocument::identifier(const QString &name)
+{
+    quint64 &identifier = identifiers_[name];
+    if (!identifier)
+        identifier = generateIdentifier();
+    return vxwStringWithElementIdentifier(identifier);
+}
+
+QVariantMap TestDocument::page(const std::vector<Block> &blocks, const QStringList &wires,
+                               const QVariantMap &settings)
+{
+    QVariantList elements;
+    for (const Block &block : blocks) {
+        QVariantMap element = block.settings;
+        element.insert("Identifier", identifier(block.name));
+        element.insert("Type", block.type);
+        element.insert("Location", QString("{%1, 0}").arg(200 * elements.size()));
+        elements << element;
+    }
+    QVariantMap connections;
+    for (const QString &wire : wires) {
+        const QStringList ends = wire.split('>');
+        const QStringList target = ends[1].split(':');
+        const quint64 input = identifiers_.value(target[0]) + 0x80 + target.value(1).toUInt();
+        connections.insert(vxwStringWithElementIdentifier(input), identifier(ends[0]));
+    }
+    QVariantMap dictionary = settings;
+    dictionary.insert({{"Type", "Page"}, {"Elements", elements}, {"Connections", connections}});
+    return dictionary;
+}
+
+QVariantMap TestDocument::group(const QVariantList &children, const QVariantMap &settings)
+{
+    QVariantMap dictionary = settings;
+    dictionary.insert({{"Type", "Group"}, {"Pages", children}});
+    return dictionary;
+}
+
+std::shared_ptr<CorvaneElement> TestDocument::find(const QString &name) const
+{
+    return RootGroup::defaultRootGroup()->currentElementController()->elementForIdentifier(
+        identifiers_.value(name), true);
+}
+
+ActionElement &TestDocument::block(const QString &name) const
+{
+    const auto element = find(name);
+    if (!element)
+        qFatal("There is no block %s", qPrintable(name));
+    return static_cast<ActionElement &>(*element);
+}
+
+void TestDocument::send(const QString &name, qint32 value) const
+{
+    auto &source = block<TestSourceElement>(name);
+    source.next = value;
+    source.requestPageUpdates(1, false);
+    RootGroup::defaultRootGroup()->pageController()->updatePagesWithActionsEnabled(true);
+}
+
+Programming::Programming(const std::vector<Block> &blocks, const QStringList &wires,
+                         const QVariantMap &pageSettings)
+    : dictionary_(TestDocument::page(blocks, wires, pageSettings))
+{
+    const auto root = RootGroup::defaultRootGroup();
+    root->buildPages({dictionary_});
+    page_ = as<ElementPage>(root->children().back());
+    root->enable();
+    root->pageController()->updatePagesWithActionsEnabled(false);
+}
+
+Programming::~Programming() { RootGroup::defaultRootGroup()->removeChild(page_); }
