@@ -1,7 +1,7 @@
 #include "Applications/ProcessInfo.h"
 
-#include "Basics/Localizers.h"
 #include "Applications/ProcessMonitor.h"
+#include "Basics/Localizers.h"
 #include "Platform/Machine.h"
 #include "Platform/TextFormat.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Basics/AppearanceColor.h"
-#include "Basics/MIDIConfiguration.h"
 #include "Basics/LegacySettings.h"
+#include "Basics/MIDIConfiguration.h"
 
 /// The user's settings. They are read once, when the object is made, and changes stay in memory until one of
 /// the write operations runs; only the editor writes.

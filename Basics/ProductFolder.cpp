@@ -9,8 +9,8 @@ QString applicationSupportFolder() { return Folders::userLibrary() + "/Applicati
 
 void makeApplicationSupportFolder()
 {
-    for (const QString &folder :
-         {Folders::userLibrary(), Folders::userLibrary() + "/Application Support", applicationSupportFolder()})
+    for (const QString &folder : {Folders::userLibrary(), Folders::userLibrary() + "/Application Support",
+                                  applicationSupportFolder()})
         if (!Folders::makePrivateFolder(folder))
             logLine(formatted("Failed to create '%@'", folder));
 }

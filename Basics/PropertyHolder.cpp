@@ -8,8 +8,9 @@
 
 using namespace Platform;
 
-HolderClass::HolderClass(const char *className, const HolderClass *baseClass, std::shared_ptr<Object> (*maker)(),
-                         std::span<const Setting> rows, const NotificationName *changeNotification)
+HolderClass::HolderClass(const char *className, const HolderClass *baseClass,
+                         std::shared_ptr<Object> (*maker)(), std::span<const Setting> rows,
+                         const NotificationName *changeNotification)
     : Class{className, baseClass ? baseClass : &Object::classObject, maker},
       parent(baseClass),
       settings(rows),
@@ -76,7 +77,8 @@ bool PropertyHolder::setProperties(const QVariantMap &properties)
 {
     bool changed = false;
     forEachSetting(&classOf(), [&](const Setting &setting) {
-        if (const auto found = properties.find(setting.property); found != properties.end() && !setting.property.isEmpty())
+        if (const auto found = properties.find(setting.property);
+            found != properties.end() && !setting.property.isEmpty())
             changed |= setProperty(*found, found.key());
         return true;
     });
@@ -100,8 +102,9 @@ bool PropertyHolder::commonPropertiesWithDictionary(QVariantMap &properties) con
         if (found == properties.end())
             return true;
         const QVariant own = setting.field.value(*this);
-        const bool differs = setting.within > 0 ? std::abs(own.toDouble() - found->toDouble()) > setting.within
-                                                : !areEqual(own, *found);
+        const bool differs = setting.within > 0
+                                 ? std::abs(own.toDouble() - found->toDouble()) > setting.within
+                                 : !areEqual(own, *found);
         if (differs) {
             properties.erase(found);
             removed = true;
@@ -120,8 +123,8 @@ bool PropertyHolder::restoreProperties(const QVariantMap &properties)
     if (!setProperties(properties))
         return false;
     if (undoable)
-        CorvaneUndoManager::currentUndoManager()->registerUndo(shared_from_this(), "restoreProperties",
-                                                               [this, snapshot] { restoreProperties(snapshot); });
+        CorvaneUndoManager::currentUndoManager()->registerUndo(
+            shared_from_this(), "restoreProperties", [this, snapshot] { restoreProperties(snapshot); });
     return true;
 }
 

@@ -7,8 +7,9 @@
 
 /// A class whose objects have settings.
 struct HolderClass : Platform::Class {
-    HolderClass(const char *name, const HolderClass *base, std::shared_ptr<Platform::Object> (*make)() = nullptr,
-                std::span<const Setting> settings = {}, const Platform::NotificationName *changed = nullptr);
+    HolderClass(const char *name, const HolderClass *base,
+                std::shared_ptr<Platform::Object> (*make)() = nullptr, std::span<const Setting> settings = {},
+                const Platform::NotificationName *changed = nullptr);
 
     const HolderClass *parent;
     std::span<const Setting> settings;
@@ -16,9 +17,9 @@ struct HolderClass : Platform::Class {
     const Platform::NotificationName *changed;
 };
 
-/// Base of every object whose settings inspectors show and undo brings back. A class states its settings once, as a
-/// table of rows, and everything that is done with them is done here. A user's edit, which undo can take back, reads
-/// `delay->doChange("Interval", 0.5)`.
+/// Base of every object whose settings inspectors show and undo brings back. A class states its settings
+/// once, as a table of rows, and everything that is done with them is done here. A user's edit, which undo
+/// can take back, reads `delay->doChange("Interval", 0.5)`.
 class PropertyHolder : public Platform::Object
 {
 public:
@@ -26,7 +27,8 @@ public:
     const HolderClass &classOf() const override { return classObject; }
 
     /// What all the objects have in common: the keys whose values they share.
-    static QVariantMap commonPropertiesOfObjects(const std::vector<std::shared_ptr<Platform::Object>> &objects);
+    static QVariantMap
+    commonPropertiesOfObjects(const std::vector<std::shared_ptr<Platform::Object>> &objects);
 
     /// Takes one setting. Answers whether that changed something.
     virtual bool setProperty(const QVariant &value, const QString &key);
@@ -41,7 +43,8 @@ public:
     /// A user's edit of one setting.
     virtual bool doChange(const QString &property, const QVariant &value);
 
-    /// Reads what a document holds of the object. False, after a line in the log, when it can't be made of it.
+    /// Reads what a document holds of the object. False, after a line in the log, when it can't be made of
+    /// it.
     virtual bool initWithDictionary(const QVariantMap &dictionary);
     virtual QVariantMap dictRepresentation() const;
 
@@ -51,8 +54,10 @@ protected:
     const Setting *settingForProperty(const QString &property) const;
 };
 
-/// Calls the function with every setting of the class and its bases, base classes first, until it answers false.
-template <class Function> bool forEachSetting(const HolderClass *holderClass, const Function &function)
+/// Calls the function with every setting of the class and its bases, base classes first, until it answers
+/// false.
+template <class Function>
+bool forEachSetting(const HolderClass *holderClass, const Function &function)
 {
     if (!holderClass)
         return true;

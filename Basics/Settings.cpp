@@ -10,7 +10,8 @@ using namespace Platform;
 namespace
 {
 
-template <class T> QVariant converted(const std::optional<T> &value, const char *conversion)
+template <class T>
+QVariant converted(const std::optional<T> &value, const char *conversion)
 {
     if (value)
         return QVariant::fromValue(*value);
@@ -26,9 +27,10 @@ QVariant ofKind(const QVariant &value, bool isOfKind, const char *kind)
     return {};
 }
 
-/// What a change through the property interface holds, as the member's type. Inspectors and undo give numbers and
-/// texts of the right kind; anything else counts as 0 or empty.
-template <class T> T propertyAs(const QVariant &value)
+/// What a change through the property interface holds, as the member's type. Inspectors and undo give numbers
+/// and texts of the right kind; anything else counts as 0 or empty.
+template <class T>
+T propertyAs(const QVariant &value)
 {
     if constexpr (std::is_same_v<T, bool>)
         return boolValue(value).value_or(false);
@@ -50,7 +52,8 @@ template <class T> T propertyAs(const QVariant &value)
         return integerValue(value).value_or(0);
 }
 
-template <class T> Reading readingOf()
+template <class T>
+Reading readingOf()
 {
     if constexpr (std::is_same_v<T, bool>)
         return Reading::Bool;
@@ -72,7 +75,8 @@ template <class T> Reading readingOf()
         return Reading::Integer;
 }
 
-template <class... Functions> struct Overloaded : Functions... {
+template <class... Functions>
+struct Overloaded : Functions... {
     using Functions::operator()...;
 };
 
@@ -119,7 +123,9 @@ std::optional<Reading> Field::reading() const
 QVariant Field::value(const PropertyHolder &holder) const
 {
     return std::visit(
-        Overloaded{[&](const Operations &operations) { return operations.get ? (holder.*operations.get)() : QVariant(); },
+        Overloaded{[&](const Operations &operations) {
+                       return operations.get ? (holder.*operations.get)() : QVariant();
+                   },
                    [&]<class T>(T PropertyHolder::*member) { return QVariant::fromValue(holder.*member); }},
         place_);
 }

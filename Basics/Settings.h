@@ -9,7 +9,20 @@
 class PropertyHolder;
 
 /// How a stored value is read. A value without that conversion is refused, and the log tells which it lacks.
-enum class Reading { Bool, Int, Integer, UnsignedInt, UnsignedInteger, UnsignedLongLong, Double, String, Data, Array, Dictionary, Identifier };
+enum class Reading {
+    Bool,
+    Int,
+    Integer,
+    UnsignedInt,
+    UnsignedInteger,
+    UnsignedLongLong,
+    Double,
+    String,
+    Data,
+    Array,
+    Dictionary,
+    Identifier
+};
 
 /// The value as that conversion gives it; an invalid one, and a line in the log, when it has none.
 QVariant readValue(const QVariant &value, Reading reading);
@@ -19,17 +32,16 @@ class Field
 {
 public:
     template <class C, class T>
-        requires(!std::is_function_v<T>)
-    Field(T C::*member) : place_(static_cast<T PropertyHolder::*>(member))
-    {
-    }
-    template <class C> Field(QVariant (C::*get)() const, bool (C::*set)(const QVariant &) = nullptr)
+    requires(!std::is_function_v<T>) Field(T C::*member) : place_(static_cast<T PropertyHolder::*>(member)) {}
+    template <class C>
+    Field(QVariant (C::*get)() const, bool (C::*set)(const QVariant &) = nullptr)
         : place_(Operations{static_cast<QVariant (PropertyHolder::*)() const>(get),
                             static_cast<bool (PropertyHolder::*)(const QVariant &)>(set)})
     {
     }
     /// A value that is only ever read from documents.
-    template <class C> Field(bool (C::*set)(const QVariant &))
+    template <class C>
+    Field(bool (C::*set)(const QVariant &))
         : place_(Operations{nullptr, static_cast<bool (PropertyHolder::*)(const QVariant &)>(set)})
     {
     }
@@ -45,14 +57,15 @@ private:
         QVariant (PropertyHolder::*get)() const;
         bool (PropertyHolder::*change)(const QVariant &);
     };
-    std::variant<bool PropertyHolder::*, qint32 PropertyHolder::*, quint32 PropertyHolder::*, qint64 PropertyHolder::*,
-                 quint64 PropertyHolder::*, double PropertyHolder::*, QString PropertyHolder::*, QByteArray PropertyHolder::*,
-                 QVariantList PropertyHolder::*, Operations>
+    std::variant<bool PropertyHolder::*, qint32 PropertyHolder::*, quint32 PropertyHolder::*,
+                 qint64 PropertyHolder::*, quint64 PropertyHolder::*, double PropertyHolder::*,
+                 QString PropertyHolder::*, QByteArray PropertyHolder::*, QVariantList PropertyHolder::*,
+                 Operations>
         place_;
 };
 
-/// The lowest or highest value that a document may hold. What lies beyond is brought to it, or, with a refusal,
-/// refused with that text in the log.
+/// The lowest or highest value that a document may hold. What lies beyond is brought to it, or, with a
+/// refusal, refused with that text in the log.
 struct Limit {
     double value;
     const char *refusal = nullptr;
@@ -66,20 +79,21 @@ enum Touches : unsigned {
     Effect = 4  ///< what an output block does when it acts
 };
 
-/// One setting of a class. The order of a class's settings is the order in which they are read, written and applied.
+/// One setting of a class. The order of a class's settings is the order in which they are read, written and
+/// applied.
 struct Setting {
-    QString key = {};            ///< its name in documents; none when documents don't hold it
-    QString property = key;      ///< its name for inspectors and undo; none when they don't see it
+    QString key = {};       ///< its name in documents; none when documents don't hold it
+    QString property = key; ///< its name for inspectors and undo; none when they don't see it
     Field field;
     std::optional<Reading> reading = field.reading(); ///< how a document's value is read
-    bool required = false;       ///< an object is not made from a dictionary without it
-    bool lenient = false;        ///< a document's value that can't be read leaves the default
-    bool written = true;         ///< false for names that only older documents hold
-    bool sparse = false;         ///< written only when it is neither false nor empty
+    bool required = false;                            ///< an object is not made from a dictionary without it
+    bool lenient = false; ///< a document's value that can't be read leaves the default
+    bool written = true;  ///< false for names that only older documents hold
+    bool sparse = false;  ///< written only when it is neither false nor empty
     std::optional<Limit> minimum = {};
     std::optional<Limit> maximum = {};
-    double within = 0;           ///< values that differ by less are equal
+    double within = 0; ///< values that differ by less are equal
     unsigned touches = Nothing;
-    bool ownStep = false;        ///< an edit is an undo step of its own, also right after another of the same object
+    bool ownStep = false; ///< an edit is an undo step of its own, also right after another of the same object
     const Platform::NotificationName *posts = nullptr;
 };

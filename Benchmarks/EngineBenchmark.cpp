@@ -1,8 +1,8 @@
-#include "Programming/ActionElement.h"
 #include "Basics/ElementIdentifier.h"
+#include "Platform/PropertyList.h"
+#include "Programming/ActionElement.h"
 #include "Programming/ElementPage.h"
 #include "Programming/RootGroup.h"
-#include "Platform/PropertyList.h"
 
 #include <QTemporaryDir>
 

@@ -1,7 +1,7 @@
 #include "Devices/DeviceCoordinator.h"
 
-#include "Devices/Types/KnownDevicesController.h"
 #include "Devices/DeviceProgramming.h"
+#include "Devices/Types/KnownDevicesController.h"
 #include "Peribus/Peribus.h"
 #include "Platform/Log.h"
 

@@ -1,7 +1,7 @@
 #include "Devices/UsedDevices.h"
 
-#include "Devices/Controls/HIDAdditions.h"
 #include "Basics/ProgramRole.h"
+#include "Devices/Controls/HIDAdditions.h"
 #include "Peribus/Peribus.h"
 
 namespace

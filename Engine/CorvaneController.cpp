@@ -1,12 +1,12 @@
 #include "Engine/CorvaneController.h"
 
 #include "Basics/CorvanePrefs.h"
-#include "Output/Driver/MasterDriverInterface.h"
 #include "Basics/ElementIdentifier.h"
-#include "Programming/RootGroup.h"
-#include "Devices/Sources/SourceController.h"
 #include "Basics/ProductFolder.h"
+#include "Devices/Sources/SourceController.h"
+#include "Output/Driver/MasterDriverInterface.h"
 #include "Platform/Machine.h"
+#include "Programming/RootGroup.h"
 
 #include <cstdlib>
 

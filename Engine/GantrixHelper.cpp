@@ -1,20 +1,20 @@
 #include "Engine/GantrixHelper.h"
 
+#include "Applications/ProcessMonitor.h"
+#include "Basics/CorvanePrefs.h"
+#include "Basics/LogManager.h"
 #include "Basics/ProductFolder.h"
+#include "Basics/ProgramRole.h"
 #include "Devices/Types/KnownDevicesController.h"
 #include "Devices/UsedDevices.h"
 #include "Engine/CorvaneController.h"
-#include "Basics/CorvanePrefs.h"
-#include "Programming/ProgrammingDocument.h"
 #include "Output/KeyboardLayout/KeyboardLayoutController.h"
-#include "Basics/LogManager.h"
-#include "Applications/ProcessMonitor.h"
-#include "Basics/ProgramRole.h"
 #include "Peribus/Peribus.h"
 #include "Platform/LocalCalls.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
 #include "Platform/Values.h"
+#include "Programming/ProgrammingDocument.h"
 
 #include <QLockFile>
 

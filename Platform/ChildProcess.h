@@ -20,6 +20,7 @@ struct ProcessResult {
     QByteArray output;
 };
 /// Runs the program to its end. Nothing when it could not start, crashed or took longer than it may.
-std::optional<ProcessResult> runProcess(const QString &path, const QStringList &arguments, double secondsAtMost);
+std::optional<ProcessResult> runProcess(const QString &path, const QStringList &arguments,
+                                        double secondsAtMost);
 
 } // namespace Platform

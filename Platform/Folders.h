@@ -2,8 +2,8 @@
 
 #include <QString>
 
-/// The folders that programs keep their things in. All lie below one root, which is the machine's own unless a
-/// test, or a program that runs beside the user's own, moves it.
+/// The folders that programs keep their things in. All lie below one root, which is the machine's own unless
+/// a test, or a program that runs beside the user's own, moves it.
 namespace Platform::Folders
 {
 
@@ -19,7 +19,8 @@ QString localLibrary();
 /// The folder that holds the home folders of the machine's users.
 QString users();
 
-/// Makes the folder, and only it, unless it is there; only the user may enter it. Answers whether it is there.
+/// Makes the folder, and only it, unless it is there; only the user may enter it. Answers whether it is
+/// there.
 bool makePrivateFolder(const QString &path);
 
 /// The text with the user's home folder, in any letter case, replaced by "USER" in the folder of all users.

@@ -40,18 +40,25 @@ public:
 };
 
 /// For `Class::make`.
-template <class T> std::shared_ptr<Object> make() { return std::make_shared<T>(); }
+template <class T>
+std::shared_ptr<Object> make()
+{
+    return std::make_shared<T>();
+}
 
 /// The object as a T, or nothing. Unlike a dynamic_cast this only compares class objects.
-template <class T> T *as(Object *object)
+template <class T>
+T *as(Object *object)
 {
     return object && object->isKindOf(T::classObject) ? static_cast<T *>(object) : nullptr;
 }
-template <class T> const T *as(const Object *object)
+template <class T>
+const T *as(const Object *object)
 {
     return object && object->isKindOf(T::classObject) ? static_cast<const T *>(object) : nullptr;
 }
-template <class T, class U> std::shared_ptr<T> as(const std::shared_ptr<U> &object)
+template <class T, class U>
+std::shared_ptr<T> as(const std::shared_ptr<U> &object)
 {
     return object && object->isKindOf(T::classObject) ? std::static_pointer_cast<T>(object) : nullptr;
 }

@@ -7,8 +7,8 @@
 namespace Platform
 {
 
-/// One domain of the preference store: a property list of settings that several programs may share. It is a file
-/// in "Library/Preferences", of the user or of the machine.
+/// One domain of the preference store: a property list of settings that several programs may share. It is a
+/// file in "Library/Preferences", of the user or of the machine.
 class PreferenceDomain
 {
 public:
@@ -26,9 +26,9 @@ public:
     /// An invalid value removes the key.
     void setValue(const QString &key, const QVariant &value);
 
-    /// Writes the changed keys into what the store holds now, and reads the others from it. Answers whether the
-    /// store took the changes; when it did not, they are still there for the next time. A file that can't be
-    /// read is moved aside before anything is written in its place.
+    /// Writes the changed keys into what the store holds now, and reads the others from it. Answers whether
+    /// the store took the changes; when it did not, they are still there for the next time. A file that can't
+    /// be read is moved aside before anything is written in its place.
     bool synchronize();
 
 private:

@@ -17,7 +17,8 @@ template <class... Visitors>
 struct Overloaded : Visitors... {
     using Visitors::operator()...;
 };
-template <class... Visitors> Overloaded(Visitors...) -> Overloaded<Visitors...>; // clang asks for it
+template <class... Visitors>
+Overloaded(Visitors...) -> Overloaded<Visitors...>; // clang asks for it
 
 qint64 truncated(double value)
 {

@@ -22,8 +22,8 @@ public:
     Timer(Timer &&) noexcept = default;
     Timer &operator=(Timer &&other) noexcept;
 
-    /// Fires at the moment, at once when it is past, and then, with an interval, after each whole interval from
-    /// there. Firings that came too late to be met are left out, not made up.
+    /// Fires at the moment, at once when it is past, and then, with an interval, after each whole interval
+    /// from there. Firings that came too late to be met are left out, not made up.
     void start(Moment first, double interval, Handler handler, WhileModal whileModal = WhileModal::Rest);
     void startOnce(Moment moment, Handler handler, WhileModal whileModal = WhileModal::Rest);
 

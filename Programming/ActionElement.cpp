@@ -2,13 +2,13 @@
 
 #include "Basics/CorvaneResources.h"
 #include "Basics/CorvaneUndoManager.h"
-#include "Programming/ConnectionController.h"
 #include "Basics/ElementIdentifier.h"
+#include "Basics/Localizers.h"
+#include "Platform/Log.h"
+#include "Programming/ConnectionController.h"
 #include "Programming/ElementPage.h"
 #include "Programming/StandInElement.h"
 #include "Programming/Workspace.h"
-#include "Basics/Localizers.h"
-#include "Platform/Log.h"
 
 #include <QLocale>
 
@@ -73,8 +73,9 @@ std::shared_ptr<ActionElement> ActionElement::actionElementWithDictionary(const 
     const QString type = dictionary.value("Type").toString();
     std::shared_ptr<ActionElement> element;
     if (!className.isEmpty())
-        element = made(static_cast<const ElementClass *>(CorvaneResources::classObjectWithName(className, &classObject)),
-                       dictionary);
+        element = made(
+            static_cast<const ElementClass *>(CorvaneResources::classObjectWithName(className, &classObject)),
+            dictionary);
     if (!element && !type.isEmpty()) {
         const ElementClass *elementClass = classWithType(type);
         if (elementClass) {
@@ -95,8 +96,9 @@ std::shared_ptr<ActionElement> ActionElement::actionElementWithDictionary(const 
 
 QVariantMap ActionElement::defaultDictionary(const ElementClass &elementClass)
 {
-    QVariantMap dictionary = elementClass.make ? std::static_pointer_cast<ActionElement>(elementClass.make())->dictRepresentation()
-                                               : QVariantMap();
+    QVariantMap dictionary =
+        elementClass.make ? std::static_pointer_cast<ActionElement>(elementClass.make())->dictRepresentation()
+                          : QVariantMap();
     for (const char *ownKey : {"Identifier", "Enabled", "Location"})
         dictionary.remove(ownKey);
     dictionary.insert(elementClass.newElement);
@@ -238,7 +240,8 @@ bool ActionElement::isDrawnAfter(const ActionElement &other) const
     return elementBounds(false).y() > other.elementBounds(false).y();
 }
 
-QRectF ActionElement::unavailableDropAreaForDraggedElement(const ActionElement &dragged, const QPointF &mainOrigin) const
+QRectF ActionElement::unavailableDropAreaForDraggedElement(const ActionElement &dragged,
+                                                           const QPointF &mainOrigin) const
 {
     const QRectF bounds = elementBounds(true);
     const QSizeF size = dragged.elementSize() - QSizeF(1, 1);
@@ -249,10 +252,11 @@ QRectF ActionElement::unavailableDropAreaForDraggedElement(const ActionElement &
 namespace
 {
 
-/// Where the dragged block's location would be for runs of its points to lie on the other block's. Points meet from the
-/// first of the shorter list on, at every place of the longer one, the last first.
+/// Where the dragged block's location would be for runs of its points to lie on the other block's. Points
+/// meet from the first of the shorter list on, at every place of the longer one, the last first.
 template <class Fixed, class Dragged, class Matches>
-void addMeetingPoints(std::vector<QPointF> &places, const Fixed &fixed, const Dragged &dragged, const Matches &matches)
+void addMeetingPoints(std::vector<QPointF> &places, const Fixed &fixed, const Dragged &dragged,
+                      const Matches &matches)
 {
     if (fixed.empty() || dragged.empty())
         return;
@@ -263,7 +267,8 @@ void addMeetingPoints(std::vector<QPointF> &places, const Fixed &fixed, const Dr
                              dragged[draggedIsLonger ? n : 0]->locationInElement());
 }
 
-std::vector<QPointF> meetingPoints(const ActionElement &fixed, const ActionElement &dragged, bool allowOccupied)
+std::vector<QPointF> meetingPoints(const ActionElement &fixed, const ActionElement &dragged,
+                                   bool allowOccupied)
 {
     const ElementConnections &own = fixed.connections();
     const ElementConnections &others = dragged.connections();
@@ -317,8 +322,10 @@ void ActionElement::redraw() const
 
 ElementImageBuilder ActionElement::imageBuilder() const
 {
-    ElementImageBuilder builder{
-        .backgroundIcon = classOf().icon, .colors = classOf().colors, .inputs = inputRows(), .outputs = outputRows()};
+    ElementImageBuilder builder{.backgroundIcon = classOf().icon,
+                                .colors = classOf().colors,
+                                .inputs = inputRows(),
+                                .outputs = outputRows()};
     updateImageBuilder(builder);
     return builder;
 }
@@ -351,7 +358,8 @@ void ActionElement::settingChanged(const Setting &setting)
 
 bool ActionElement::doChange(const QString &property, const QVariant &value)
 {
-    // Wires to inputs that the change takes away are cut as part of the same step, so that undoing it brings them back.
+    // Wires to inputs that the change takes away are cut as part of the same step, so that undoing it brings
+    // them back.
     const Setting *setting = settingForProperty(property);
     ConnectionController *controller = connectionController();
     if (setting && setting->touches & Points && controller) {

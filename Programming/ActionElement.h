@@ -15,9 +15,9 @@ extern const Platform::NotificationName ActionElementLocationChanged;
 
 /// Base of every building block.
 ///
-/// A block class states its settings, its points (`inputRows`, `outputRows`), its title lines (`updateImageBuilder`) and
-/// what it does when values arrive (`updateOutputValue`, `performAction`). Its `classObject` makes it known by its
-/// "Type".
+/// A block class states its settings, its points (`inputRows`, `outputRows`), its title lines
+/// (`updateImageBuilder`) and what it does when values arrive (`updateOutputValue`, `performAction`). Its
+/// `classObject` makes it known by its "Type".
 class ActionElement : public CorvaneElement
 {
 public:
@@ -41,11 +41,11 @@ public:
 
     // Evaluation
 
-    /// Has the page evaluate this block and all that it reaches, so many times at least. Answers whether the caller is to
-    /// start a pass; otherwise one runs and takes the page with it.
+    /// Has the page evaluate this block and all that it reaches, so many times at least. Answers whether the
+    /// caller is to start a pass; otherwise one runs and takes the page with it.
     bool requestPageUpdates(quint64 count, bool requireEnabled);
-    /// Evaluates the block, in a sweep of its page that reaches it. With `handleInvalid` also values that did not arrive
-    /// in this sweep count. Answers whether the output was set.
+    /// Evaluates the block, in a sweep of its page that reaches it. With `handleInvalid` also values that did
+    /// not arrive in this sweep count. Answers whether the output was set.
     virtual bool updateOutputValue(bool actionsEnabled, bool handleInvalid);
     /// Acts on the world. The output has its new value.
     virtual void performAction() {}
@@ -60,7 +60,10 @@ public:
     qint32 maximumOutputValue() const;
 
     /// The blocks of the page that are to be evaluated after this one.
-    virtual std::vector<ActionElement *> clientElementsOnPage() const { return connections_.clientElements(); }
+    virtual std::vector<ActionElement *> clientElementsOnPage() const
+    {
+        return connections_.clientElements();
+    }
     /// What a change of this block reaches.
     const EvaluationOrder::Pointer &downstream();
     /// Whether the element feeds this block, with `deepSearch` also through others.
@@ -81,7 +84,8 @@ public:
     bool isDrawnAfter(const ActionElement &other) const;
 
     /// Where the main dragged block's origin can't go without this block and the dragged one overlapping.
-    QRectF unavailableDropAreaForDraggedElement(const ActionElement &dragged, const QPointF &mainDragElementOrigin) const;
+    QRectF unavailableDropAreaForDraggedElement(const ActionElement &dragged,
+                                                const QPointF &mainDragElementOrigin) const;
     /// Where the main dragged block's origin can go so that the dragged one's points lie on this block's.
     std::vector<QPointF> availableDropPointsForDraggedElement(const ActionElement &dragged,
                                                               const QPointF &mainDragElementOrigin,

@@ -1,8 +1,8 @@
 #include "Programming/ConnectionController.h"
 
 #include "Basics/CorvaneUndoManager.h"
-#include "Programming/ActionElement.h"
 #include "Basics/ElementIdentifier.h"
+#include "Programming/ActionElement.h"
 
 #include <QHash>
 
@@ -27,7 +27,8 @@ Spot spotOf(const SingleConnection &connection)
 }
 
 /// The first point, in the order of the registry, that lies on the spot.
-template <class Registry> auto firstAt(const Registry &registry, const Spot &spot) -> decltype(registry.begin()->second)
+template <class Registry>
+auto firstAt(const Registry &registry, const Spot &spot) -> decltype(registry.begin()->second)
 {
     for (const auto &[number, connection] : registry)
         if (spotOf(*connection) == spot)
@@ -35,7 +36,10 @@ template <class Registry> auto firstAt(const Registry &registry, const Spot &spo
     return nullptr;
 }
 
-QString textOf(const SingleConnection &connection) { return vxwStringWithElementIdentifier(connection.identifier()); }
+QString textOf(const SingleConnection &connection)
+{
+    return vxwStringWithElementIdentifier(connection.identifier());
+}
 
 } // namespace
 
@@ -44,7 +48,8 @@ const Setting ConnectionController::settings[] = {
      .field = {&ConnectionController::connectionsProperty, &ConnectionController::changeConnectionsTo}},
 };
 
-const HolderClass ConnectionController::classObject{"ConnectionController", &PropertyHolder::classObject, nullptr, settings};
+const HolderClass ConnectionController::classObject{"ConnectionController", &PropertyHolder::classObject,
+                                                    nullptr, settings};
 
 void ConnectionController::registerConnections(const ElementConnections &connections)
 {
@@ -102,7 +107,8 @@ void ConnectionController::forgetConnections()
     ++wiring;
 }
 
-void ConnectionController::connectInput(InputConnection &input, OutputConnection *toOutput, bool withElementNotification)
+void ConnectionController::connectInput(InputConnection &input, OutputConnection *toOutput,
+                                        bool withElementNotification)
 {
     ++wiring;
     if (OutputConnection *source = input.outputConnection()) {
@@ -165,13 +171,15 @@ void ConnectionController::updateConnections()
         if (OutputConnection *&first = firstOutputs[spotOf(*output)]; !first)
             first = output;
     for (const auto &[number, input] : inputs_)
-        if (OutputConnection *output = firstOutputs.value(spotOf(*input)); output && output != input->outputConnection())
+        if (OutputConnection *output = firstOutputs.value(spotOf(*input));
+            output && output != input->outputConnection())
             connectInput(*input, output, true);
 }
 
 // The map of wires
 
-template <class Keeps> QVariantMap ConnectionController::mapOfWires(const Keeps &keeps) const
+template <class Keeps>
+QVariantMap ConnectionController::mapOfWires(const Keeps &keeps) const
 {
     QVariantMap map;
     for (const auto &[number, input] : inputs_)
@@ -185,7 +193,10 @@ QVariantMap ConnectionController::dictRepresentation() const
     return mapOfWires([](const auto &, const auto &) { return true; });
 }
 
-bool ConnectionController::resolveConnectionsFromDict(const QVariantMap &map) { return changeConnectionsTo(map); }
+bool ConnectionController::resolveConnectionsFromDict(const QVariantMap &map)
+{
+    return changeConnectionsTo(map);
+}
 
 bool ConnectionController::changeConnectionsTo(const QVariant &value)
 {
@@ -223,8 +234,8 @@ void ConnectionController::applyAsEdit(const QVariantMap &map)
 
 void ConnectionController::doResolveConnectionsFromDict(const QVariantMap &map) { applyAsEdit(map); }
 
-bool ConnectionController::doAssignInput(InputConnection &input, const QPointF &location, bool allowDisconnect,
-                                         bool replaceExisting)
+bool ConnectionController::doAssignInput(InputConnection &input, const QPointF &location,
+                                         bool allowDisconnect, bool replaceExisting)
 {
     const OutputConnection *output = outputWithType(input.type(), location);
     if ((!output && !allowDisconnect) || output == input.outputConnection())
@@ -241,8 +252,8 @@ bool ConnectionController::doAssignInput(InputConnection &input, const QPointF &
     return true;
 }
 
-bool ConnectionController::doAssignOutput(OutputConnection &output, const QPointF &location, bool allowDisconnect,
-                                          bool replaceExisting)
+bool ConnectionController::doAssignOutput(OutputConnection &output, const QPointF &location,
+                                          bool allowDisconnect, bool replaceExisting)
 {
     const InputConnection *input = inputWithType(output.type(), location);
     if ((!input && !allowDisconnect) || (input && input->outputConnection() == &output))
@@ -282,9 +293,10 @@ void ConnectionController::doDisconnectElements(const Elements &elements)
 
 void ConnectionController::doDisconnectElementInputs(const ActionElement &element)
 {
-    restoreProperties({{"Connections", mapOfWires([&](const InputConnection &input, const OutputConnection &) {
-                            return &input.element() != &element;
-                        })}});
+    restoreProperties(
+        {{"Connections", mapOfWires([&](const InputConnection &input, const OutputConnection &) {
+              return &input.element() != &element;
+          })}});
 }
 
 void ConnectionController::doIsolateElementConnections(const Elements &elements)

@@ -1,15 +1,16 @@
 #pragma once
 
-#include "Programming/SingleConnection.h"
 #include "Basics/PropertyHolder.h"
+#include "Programming/SingleConnection.h"
 
 #include <map>
 #include <set>
 
 class ElementConnections;
 
-/// All connection points of a page, and the wires between them. The wiring as a whole is one property, "Connections":
-/// from the identifier of each fed input to that of its output. Every edit of it is an undoable replacement of the map.
+/// All connection points of a page, and the wires between them. The wiring as a whole is one property,
+/// "Connections": from the identifier of each fed input to that of its output. Every edit of it is an
+/// undoable replacement of the map.
 class ConnectionController : public PropertyHolder
 {
 public:
@@ -18,7 +19,8 @@ public:
 
     using Elements = std::set<const ActionElement *>;
 
-    /// Raised whenever a wire anywhere changes. Orders of evaluation that were worked out before are void then.
+    /// Raised whenever a wire anywhere changes. Orders of evaluation that were worked out before are void
+    /// then.
     static inline quint64 wiring = 1;
 
     /// Whether registering a point wires it to what it lies on. Off while a page is built.
@@ -30,7 +32,8 @@ public:
     /// The page and its blocks go. Undo may keep this object longer.
     void forgetConnections();
 
-    /// The one place where wires are made and cut, on both ends at once. Points of different types stay apart.
+    /// The one place where wires are made and cut, on both ends at once. Points of different types stay
+    /// apart.
     void connectInput(InputConnection &input, OutputConnection *toOutput, bool withElementNotification);
 
     OutputConnection *outputWithIdentifier(quint64 identifier) const;
@@ -50,10 +53,10 @@ public:
     // Undoable edits
 
     void doResolveConnectionsFromDict(const QVariantMap &map);
-    bool doAssignInput(InputConnection &input, const QPointF &toOutputAtWorkspaceLocation, bool allowDisconnect,
-                       bool replaceExisting);
-    bool doAssignOutput(OutputConnection &output, const QPointF &toInputAtWorkspaceLocation, bool allowDisconnect,
-                        bool replaceExisting);
+    bool doAssignInput(InputConnection &input, const QPointF &toOutputAtWorkspaceLocation,
+                       bool allowDisconnect, bool replaceExisting);
+    bool doAssignOutput(OutputConnection &output, const QPointF &toInputAtWorkspaceLocation,
+                        bool allowDisconnect, bool replaceExisting);
     /// Moves a wire's end. Dropped on nothing or on an occupied input, the wire goes.
     bool doMoveOutputFromInput(InputConnection &input, const QPointF &toInputAtWorkspaceLocation);
     void doDisconnectElements(const Elements &elements);
@@ -67,7 +70,8 @@ private:
     static const Setting settings[];
     QVariant connectionsProperty() const { return dictRepresentation(); }
     bool changeConnectionsTo(const QVariant &map);
-    template <class Keeps> QVariantMap mapOfWires(const Keeps &keeps) const;
+    template <class Keeps>
+    QVariantMap mapOfWires(const Keeps &keeps) const;
     void applyAsEdit(const QVariantMap &map);
 
     // In the order of registration, which decides between points that lie on each other.

@@ -1,12 +1,12 @@
 #include "Programming/CorvaneElement.h"
 
-#include "Programming/ElementController.h"
 #include "Basics/CorvanePrefs.h"
-#include "Programming/ElementCollection.h"
 #include "Basics/ElementIdentifier.h"
-#include "Programming/RootGroup.h"
 #include "Basics/Localizers.h"
 #include "Platform/Log.h"
+#include "Programming/ElementCollection.h"
+#include "Programming/ElementController.h"
+#include "Programming/RootGroup.h"
 
 #include <QLocale>
 
@@ -19,8 +19,8 @@ const NotificationName CorvaneElementStateChanged{"CorvaneElementStateChanged"};
 const NotificationName CorvaneElementEnabledStateChanged{"CorvaneElementEnabledStateChanged"};
 const NotificationName CorvaneElementWillBeRemoveFromParent{"CorvaneElementWillBeRemoveFromParent"};
 
-ElementClass::ElementClass(const char *className, const HolderClass &baseClass, std::shared_ptr<Object> (*maker)(),
-                           const ElementDescription &description)
+ElementClass::ElementClass(const char *className, const HolderClass &baseClass,
+                           std::shared_ptr<Object> (*maker)(), const ElementDescription &description)
     : HolderClass(className, &baseClass, maker, description.settings, description.changed),
       type(description.type),
       nameRow(description.name),
@@ -48,7 +48,8 @@ const Setting CorvaneElement::settings[] = {
     {.property = "Enabled",
      .field = {&CorvaneElement::enabledStateProperty, &CorvaneElement::changeEnabledStateTo},
      .ownStep = true},
-    {.property = "CorvaneElementProperty_UserVisibleType", .field = {&CorvaneElement::userVisibleTypeProperty}},
+    {.property = "CorvaneElementProperty_UserVisibleType",
+     .field = {&CorvaneElement::userVisibleTypeProperty}},
 };
 
 const ElementClass CorvaneElement::classObject{

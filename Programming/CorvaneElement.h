@@ -16,17 +16,28 @@ class Workspace;
 using IdentifierMap = QHash<quint64, quint64>;
 
 /// The colour families of blocks. The editor has a pair of colours for each.
-enum class BlockColors { None, Output, MIDIOutput, MIDIInput, Logic, Number, DeviceInput, VirtualInput, Property };
+enum class BlockColors {
+    None,
+    Output,
+    MIDIOutput,
+    MIDIInput,
+    Logic,
+    Number,
+    DeviceInput,
+    VirtualInput,
+    Property
+};
 
 /// What a class of elements says of itself.
 struct ElementDescription {
-    const char *type = "";  ///< its "Type" in documents; abstract classes have none
-    int name = -1;          ///< its name for users: a row of `ElementLocalizer`
-    const char *icon = "";  ///< the icon on its blocks and in the palette
+    const char *type = ""; ///< its "Type" in documents; abstract classes have none
+    int name = -1;         ///< its name for users: a row of `ElementLocalizer`
+    const char *icon = ""; ///< the icon on its blocks and in the palette
     BlockColors colors = BlockColors::None;
     std::span<const Setting> settings = {};
     const Platform::NotificationName *changed = nullptr;
-    QVariantMap newElement = {}; ///< settings of a new one from the palette, where they differ from the defaults
+    QVariantMap newElement =
+        {}; ///< settings of a new one from the palette, where they differ from the defaults
 };
 
 struct ElementClass : HolderClass {
@@ -146,9 +157,14 @@ private:
 };
 
 /// The shared pointer of an object that is known to have one.
-template <class T> std::shared_ptr<T> shared(T *object)
+template <class T>
+std::shared_ptr<T> shared(T *object)
 {
     return object ? std::static_pointer_cast<T>(object->shared_from_this()) : nullptr;
 }
 
-template <class T> std::shared_ptr<Platform::Object> makeElement() { return std::make_shared<T>(); }
+template <class T>
+std::shared_ptr<Platform::Object> makeElement()
+{
+    return std::make_shared<T>();
+}

@@ -1,12 +1,12 @@
 #include "Programming/ElementCollection.h"
 
+#include "Basics/Localizers.h"
+#include "Platform/Log.h"
 #include "Programming/ElementController.h"
 #include "Programming/ElementGroup.h"
 #include "Programming/ElementPage.h"
 #include "Programming/ModifierElement.h"
 #include "Programming/RootGroup.h"
-#include "Basics/Localizers.h"
-#include "Platform/Log.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -16,8 +16,10 @@ using namespace Platform;
 const NotificationName ElementCollectionEnabledStateChanged{"ElementCollectionEnabledStateChanged"};
 const NotificationName ElementCollectionCanActivateChildrenDidChangeNotification{
     "ElementCollectionCanActivateChildrenDidChangeNotification"};
-const NotificationName ElementCollectionChildrenWillChangeNotification{"ElementCollectionChildrenWillChangeNotification"};
-const NotificationName ElementCollectionChildrenDidChangeNotification{"ElementCollectionChildrenDidChangeNotification"};
+const NotificationName ElementCollectionChildrenWillChangeNotification{
+    "ElementCollectionChildrenWillChangeNotification"};
+const NotificationName ElementCollectionChildrenDidChangeNotification{
+    "ElementCollectionChildrenDidChangeNotification"};
 const NotificationName ElementCollectionChildrenChanged{"ElementCollectionChildrenChanged"};
 const NotificationName ElementCollectionTitleChanged{"ElementCollectionTitleChanged"};
 const NotificationName CorvaneElementInvalidatedPreviewImageNotification{
@@ -132,8 +134,8 @@ ElementCollection::Elements ElementCollection::allDescendants() const
 void ElementCollection::doAddChildren(const Elements &elements, size_t atIndex)
 {
     Elements newChildren = children_;
-    newChildren.insert(newChildren.begin() + qsizetype(std::min(atIndex, newChildren.size())), elements.begin(),
-                       elements.end());
+    newChildren.insert(newChildren.begin() + qsizetype(std::min(atIndex, newChildren.size())),
+                       elements.begin(), elements.end());
     doChange("Children", QVariant::fromValue(newChildren));
 }
 
@@ -150,7 +152,10 @@ void ElementCollection::doRemoveChildren(const Elements &elements)
 
 QVariant ElementCollection::childrenProperty() const { return QVariant::fromValue(children_); }
 
-bool ElementCollection::changeChildrenProperty(const QVariant &value) { return changeChildrenTo(value.value<Elements>()); }
+bool ElementCollection::changeChildrenProperty(const QVariant &value)
+{
+    return changeChildrenTo(value.value<Elements>());
+}
 
 bool ElementCollection::changeChildrenTo(const Elements &newChildren)
 {

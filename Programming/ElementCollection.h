@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Programming/ModifierController.h"
 #include "Programming/CorvaneElement.h"
+#include "Programming/ModifierController.h"
 
 extern const Platform::NotificationName ElementCollectionEnabledStateChanged;
 extern const Platform::NotificationName ElementCollectionCanActivateChildrenDidChangeNotification;
@@ -23,7 +23,8 @@ struct ExportDependencies {
     void merge(const ExportDependencies &others);
 };
 
-/// Base of every container of the programming tree. While it is the top of a tree, its registries serve all of it.
+/// Base of every container of the programming tree. While it is the top of a tree, its registries serve all
+/// of it.
 class ElementCollection : public CorvaneElement
 {
 public:
@@ -55,7 +56,8 @@ public:
     std::optional<size_t> indexOfChild(const CorvaneElement *element) const;
     bool hasChild(const CorvaneElement *element, bool deepSearch) const;
     Elements allDescendants() const;
-    template <class T> std::vector<std::shared_ptr<T>> allDescendantsOfKind() const
+    template <class T>
+    std::vector<std::shared_ptr<T>> allDescendantsOfKind() const
     {
         std::vector<std::shared_ptr<T>> found;
         for (const auto &element : children_) {

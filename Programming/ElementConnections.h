@@ -5,8 +5,8 @@
 #include <memory>
 #include <span>
 
-/// The inputs and outputs of a block. A point's identifier is made from its place here, so points are only ever added
-/// to and removed from the end.
+/// The inputs and outputs of a block. A point's identifier is made from its place here, so points are only
+/// ever added to and removed from the end.
 class ElementConnections
 {
 public:
@@ -18,7 +18,10 @@ public:
     size_t inputCount() const { return size_t(inputs_.size()); }
     size_t outputCount() const { return size_t(outputs_.size()); }
     /// Null beyond the last.
-    InputConnection *inputAtIndex(size_t index) const { return index < size_t(inputs_.size()) ? inputs_[index].get() : nullptr; }
+    InputConnection *inputAtIndex(size_t index) const
+    {
+        return index < size_t(inputs_.size()) ? inputs_[index].get() : nullptr;
+    }
     OutputConnection *outputAtIndex(size_t index) const
     {
         return index < size_t(outputs_.size()) ? outputs_[index].get() : nullptr;
@@ -41,9 +44,10 @@ public:
     InputConnection *inputConnectionHitAtWorkspaceLocation(const QPointF &location) const;
     OutputConnection *outputConnectionHitAtWorkspaceLocation(const QPointF &location) const;
 
-    /// Whether this block's points, from the first, fit the other's from the given one on, type by type; occupied ones
-    /// only when allowed.
-    bool inputsMatchOutputsOf(const ElementConnections &other, size_t atOutputIndex, bool allowOccupied) const;
+    /// Whether this block's points, from the first, fit the other's from the given one on, type by type;
+    /// occupied ones only when allowed.
+    bool inputsMatchOutputsOf(const ElementConnections &other, size_t atOutputIndex,
+                              bool allowOccupied) const;
     bool outputsMatchInputsOf(const ElementConnections &other, size_t atInputIndex, bool allowOccupied) const;
 
     /// For each input the block that feeds it, or null.

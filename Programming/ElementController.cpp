@@ -1,16 +1,17 @@
 #include "Programming/ElementController.h"
 
-#include "Programming/ActionElement.h"
-#include "Programming/ElementCollection.h"
 #include "Basics/ElementIdentifier.h"
 #include "Platform/Log.h"
 #include "Platform/Values.h"
+#include "Programming/ActionElement.h"
+#include "Programming/ElementCollection.h"
 
 #include <algorithm>
 
 using namespace Platform;
 
-const NotificationName ElementControllerDidRegisterElementNotification{"ElementControllerDidRegisterElementNotification"};
+const NotificationName ElementControllerDidRegisterElementNotification{
+    "ElementControllerDidRegisterElementNotification"};
 const NotificationName ElementControllerDidUnregisterElementNotification{
     "ElementControllerDidUnregisterElementNotification"};
 
@@ -48,7 +49,8 @@ void ElementController::addElementsFromController(ElementController &other)
             registerElement(*element);
 }
 
-std::shared_ptr<CorvaneElement> ElementController::elementForIdentifier(quint64 identifier, bool canFail) const
+std::shared_ptr<CorvaneElement> ElementController::elementForIdentifier(quint64 identifier,
+                                                                        bool canFail) const
 {
     if (!identifier)
         return nullptr;

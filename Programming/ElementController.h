@@ -20,10 +20,12 @@ public:
     void addElementsFromController(ElementController &other);
 
     std::shared_ptr<CorvaneElement> elementForIdentifier(quint64 identifier, bool canFail) const;
-    std::vector<std::shared_ptr<CorvaneElement>> elementsForIdentifiers(const QVariantList &identifiers) const;
+    std::vector<std::shared_ptr<CorvaneElement>>
+    elementsForIdentifiers(const QVariantList &identifiers) const;
 
     /// In the order of the objects; 0 for one that is no element.
-    static QVariantList identifierNumbersForElements(const std::vector<std::shared_ptr<Platform::Object>> &objects);
+    static QVariantList
+    identifierNumbersForElements(const std::vector<std::shared_ptr<Platform::Object>> &objects);
 
     /// Gives every element a new identifier, in the order of the old ones, and tells the tree.
     IdentifierMap resetElementIdentifiers(bool inFuture);

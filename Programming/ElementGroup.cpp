@@ -1,12 +1,12 @@
 #include "Programming/ElementGroup.h"
 
+#include "Applications/ProcessInfoController.h"
 #include "Applications/TargetAppController.h"
+#include "Basics/Localizers.h"
+#include "Platform/Log.h"
 #include "Programming/ElementPage.h"
 #include "Programming/ModifierElement.h"
 #include "Programming/StandInElement.h"
-#include "Basics/Localizers.h"
-#include "Applications/ProcessInfoController.h"
-#include "Platform/Log.h"
 
 using namespace Platform;
 
@@ -32,10 +32,11 @@ ElementGroup::ElementGroup()
     const auto condition = std::make_shared<ProcessInfoController>();
     condition->setEnabled(false);
     setProcessInfoController(condition);
-    observations_.observe(ElementCollectionCanActivateChildrenDidChangeNotification, [this](const Notification &change) {
-        if (activatesOnlyOneChild_ && hasChild(as<CorvaneElement>(change.sender), false))
-            updateChildrenActiveState();
-    });
+    observations_.observe(
+        ElementCollectionCanActivateChildrenDidChangeNotification, [this](const Notification &change) {
+            if (activatesOnlyOneChild_ && hasChild(as<CorvaneElement>(change.sender), false))
+                updateChildrenActiveState();
+        });
 }
 
 void ElementGroup::setProcessInfoController(const std::shared_ptr<ProcessInfoController> &controller)
@@ -44,10 +45,11 @@ void ElementGroup::setProcessInfoController(const std::shared_ptr<ProcessInfoCon
     conditionObservations_.clear();
     conditionObservations_.observe(ProcessInfoControllerRequirementsSatisfiedChanged, controller.get(),
                                    [this](const Notification &) { conditionChanged(); });
-    conditionObservations_.observe(ProcessInfoControllerChangedNotification, controller.get(), [this](const Notification &) {
-        post(ElementGroupChangedNotification, this);
-        post(CorvaneElementInvalidatedPreviewImageNotification, this);
-    });
+    conditionObservations_.observe(ProcessInfoControllerChangedNotification, controller.get(),
+                                   [this](const Notification &) {
+                                       post(ElementGroupChangedNotification, this);
+                                       post(CorvaneElementInvalidatedPreviewImageNotification, this);
+                                   });
 }
 
 // Documents

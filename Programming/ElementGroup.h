@@ -6,8 +6,8 @@ class ProcessInfoController;
 
 extern const Platform::NotificationName ElementGroupChangedNotification;
 
-/// Holds pages, further groups and the like, and decides which of them run: by the applications that run or are in front,
-/// and by letting only the first of them run that can.
+/// Holds pages, further groups and the like, and decides which of them run: by the applications that run or
+/// are in front, and by letting only the first of them run that can.
 class ElementGroup : public ElementCollection
 {
 public:

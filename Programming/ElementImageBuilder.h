@@ -3,7 +3,8 @@
 #include "Programming/CorvaneElement.h"
 #include "Programming/SingleConnection.h"
 
-/// What a block shows of itself: its title lines, icon, colours and connection stubs. The editor makes the picture.
+/// What a block shows of itself: its title lines, icon, colours and connection stubs. The editor makes the
+/// picture.
 struct ElementImageBuilder {
     const char *backgroundIcon = "";
     BlockColors colors = BlockColors::None;

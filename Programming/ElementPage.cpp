@@ -1,18 +1,18 @@
 #include "Programming/ElementPage.h"
 
-#include "Programming/ElementController.h"
-#include "Programming/PageController.h"
-#include "Programming/ActionElement.h"
-#include "Programming/ModifierElement.h"
-#include "Programming/RootGroup.h"
-#include "Programming/StandInElement.h"
-#include "Programming/Timing/TimingElement.h"
-#include "Programming/Workspace.h"
 #include "Basics/Localizers.h"
 #include "Basics/StartupStep.h"
 #include "Output/VirtualDesktop/VirtualDesktop.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
+#include "Programming/ActionElement.h"
+#include "Programming/ElementController.h"
+#include "Programming/ModifierElement.h"
+#include "Programming/PageController.h"
+#include "Programming/RootGroup.h"
+#include "Programming/StandInElement.h"
+#include "Programming/Timing/TimingElement.h"
+#include "Programming/Workspace.h"
 
 #include <algorithm>
 #include <cmath>
@@ -282,8 +282,9 @@ std::shared_ptr<ActionElement> ElementPage::elementAtHitAtWorkspaceLocation(cons
         const auto contains = [&](bool withConnections) {
             return element->elementBounds(withConnections).adjusted(0, 0, 0, 1).contains(location);
         };
-        if (contains(true) && (contains(false) || element->connections().inputConnectionHitAtWorkspaceLocation(location) ||
-                               element->connections().outputConnectionHitAtWorkspaceLocation(location)))
+        if (contains(true) &&
+            (contains(false) || element->connections().inputConnectionHitAtWorkspaceLocation(location) ||
+             element->connections().outputConnectionHitAtWorkspaceLocation(location)))
             return element;
     }
     return nullptr;
@@ -292,11 +293,13 @@ std::shared_ptr<ActionElement> ElementPage::elementAtHitAtWorkspaceLocation(cons
 std::vector<std::shared_ptr<ActionElement>> ElementPage::elementsIntersectingRect(const QRectF &rect) const
 {
     auto found = elements();
-    std::erase_if(found, [&](const auto &element) { return !element->elementBounds(false).intersects(rect); });
+    std::erase_if(found,
+                  [&](const auto &element) { return !element->elementBounds(false).intersects(rect); });
     return found;
 }
 
-std::vector<std::shared_ptr<ActionElement>> ElementPage::elementsSimilarToElement(const ActionElement &element) const
+std::vector<std::shared_ptr<ActionElement>>
+ElementPage::elementsSimilarToElement(const ActionElement &element) const
 {
     auto found = elements();
     std::erase_if(found, [&](const auto &each) { return &each->classOf() != &element.classOf(); });
@@ -325,8 +328,8 @@ void ElementPage::offsetElementLocationsBy(const QPointF &offset)
         element->moveToWorkspaceLocation(element->locationInWorkspace() + offset);
 }
 
-QVariantMap
-ElementPage::dictRepresentationContainingChildren(const std::vector<std::shared_ptr<ActionElement>> &elements) const
+QVariantMap ElementPage::dictRepresentationContainingChildren(
+    const std::vector<std::shared_ptr<ActionElement>> &elements) const
 {
     if (elements.empty())
         return {};

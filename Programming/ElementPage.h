@@ -1,9 +1,9 @@
 #pragma once
 
+#include "Platform/Timer.h"
 #include "Programming/ConnectionController.h"
 #include "Programming/ElementCollection.h"
 #include "Programming/EvaluationOrder.h"
-#include "Platform/Timer.h"
 
 #include <unordered_map>
 
@@ -12,8 +12,8 @@ class TimingElement;
 
 extern const Platform::NotificationName ElementPageChanged;
 
-/// A page of building blocks, and the unit of evaluation: when a block asks for it, the page owes sweeps, and in each its
-/// blocks are evaluated in the order in which they feed each other.
+/// A page of building blocks, and the unit of evaluation: when a block asks for it, the page owes sweeps, and
+/// in each its blocks are evaluated in the order in which they feed each other.
 class ElementPage : public ElementCollection
 {
 public:
@@ -78,7 +78,8 @@ public:
     void offsetElementLocationsBy(const QPointF &offset);
 
     /// What copying or dragging the blocks puts down: they and the page's wires.
-    QVariantMap dictRepresentationContainingChildren(const std::vector<std::shared_ptr<ActionElement>> &elements) const;
+    QVariantMap
+    dictRepresentationContainingChildren(const std::vector<std::shared_ptr<ActionElement>> &elements) const;
     /// Moves the blocks of a page that was made from copies to this one.
     void pastePage(ElementPage &page);
     /// The page looks different.

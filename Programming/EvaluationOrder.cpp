@@ -80,8 +80,8 @@ private:
         }
     }
 
-    /// Without loops in the wiring, blocks can be numbered once all that feed them are. Answers false, with all numbers
-    /// as they were, when there is a loop.
+    /// Without loops in the wiring, blocks can be numbered once all that feed them are. Answers false, with
+    /// all numbers as they were, when there is a loop.
     bool numberInOneGo(const std::vector<size_t> &starts)
     {
         std::vector<quint32> numbers(nodes_.size());
@@ -150,7 +150,8 @@ private:
 
 } // namespace
 
-EvaluationOrder::Pointer EvaluationOrder::numbered(std::vector<Step> steps, std::span<ActionElement *const> triggers)
+EvaluationOrder::Pointer EvaluationOrder::numbered(std::vector<Step> steps,
+                                                   std::span<ActionElement *const> triggers)
 {
     Numbering numbering(steps);
     numbering.number(triggers);
@@ -159,14 +160,18 @@ EvaluationOrder::Pointer EvaluationOrder::numbered(std::vector<Step> steps, std:
     return order;
 }
 
-EvaluationOrder::Pointer EvaluationOrder::from(std::span<ActionElement *const> triggers) { return numbered({}, triggers); }
+EvaluationOrder::Pointer EvaluationOrder::from(std::span<ActionElement *const> triggers)
+{
+    return numbered({}, triggers);
+}
 
 EvaluationOrder::Pointer EvaluationOrder::joinedBy(ActionElement &trigger) const
 {
     for (const Joined &joined : joined_)
         if (joined.trigger == &trigger && joined.wiring == ConnectionController::wiring)
             return joined.order;
-    std::erase_if(joined_, [](const Joined &joined) { return joined.wiring != ConnectionController::wiring; });
+    std::erase_if(joined_,
+                  [](const Joined &joined) { return joined.wiring != ConnectionController::wiring; });
 
     ActionElement *const triggers[] = {&trigger};
     Pointer order = numbered(steps_, triggers);

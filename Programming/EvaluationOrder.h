@@ -8,8 +8,9 @@
 
 class ActionElement;
 
-/// The blocks of a page that changes reach, in the order in which they are evaluated: each comes after all that feed
-/// it. The block that changed has the number 1, and every other one more than the longest way to it.
+/// The blocks of a page that changes reach, in the order in which they are evaluated: each comes after all
+/// that feed it. The block that changed has the number 1, and every other one more than the longest way to
+/// it.
 ///
 /// Orders follow from the wiring alone, so they are worked out when it has changed, and kept.
 class EvaluationOrder
@@ -21,8 +22,8 @@ public:
     };
     using Pointer = std::shared_ptr<const EvaluationOrder>;
 
-    /// The order after a change of one block, or of several that are numbered one after another; a block that an earlier
-    /// one has numbered is passed over.
+    /// The order after a change of one block, or of several that are numbered one after another; a block that
+    /// an earlier one has numbered is passed over.
     static Pointer from(std::span<ActionElement *const> triggers);
 
     /// This order, with what a change of another block reaches.

@@ -1,9 +1,9 @@
 #include "Programming/ModifiedActionElement.h"
 
-#include "Programming/ConnectionController.h"
-#include "Programming/ElementCollection.h"
 #include "Basics/Localizers.h"
 #include "Platform/TextFormat.h"
+#include "Programming/ConnectionController.h"
+#include "Programming/ElementCollection.h"
 
 #include <algorithm>
 
@@ -54,7 +54,8 @@ bool ModifiedActionElement::evaluateModifiers()
 
 // The modifiers that it requires
 
-void ModifiedActionElement::addRequiredModifier(ModifierElement &modifier, ModifierElement::Requirement requirement)
+void ModifiedActionElement::addRequiredModifier(ModifierElement &modifier,
+                                                ModifierElement::Requirement requirement)
 {
     const auto isModifier = [&](const auto &each) { return each.lock().get() == &modifier; };
     std::erase_if(required_[1 - requirement], isModifier);
@@ -84,10 +85,12 @@ ModifiedActionElement::requiredModifiers(ModifierElement::Requirement requiremen
     return modifiers;
 }
 
-bool ModifiedActionElement::requiresModifierNamed(const QString &name, ModifierElement::Requirement requirement) const
+bool ModifiedActionElement::requiresModifierNamed(const QString &name,
+                                                  ModifierElement::Requirement requirement) const
 {
     const auto modifiers = requiredModifiers(requirement);
-    return std::any_of(modifiers.begin(), modifiers.end(), [&](const auto &each) { return each->name() == name; });
+    return std::any_of(modifiers.begin(), modifiers.end(),
+                       [&](const auto &each) { return each->name() == name; });
 }
 
 std::vector<std::shared_ptr<ModifierElement>> ModifiedActionElement::availableModifiers() const
@@ -138,8 +141,9 @@ QStringList ModifiedActionElement::settingsLines() const
     QStringList required;
     for (const auto requirement : {ModifierElement::RequiredOn, ModifierElement::RequiredOff})
         for (const auto &modifier : requiredModifiers(requirement))
-            required << formatted("%@ (%@)", modifier->name(),
-                                  ElementLocalizer::stringWithIndex(requirement == ModifierElement::RequiredOn ? 82 : 81));
+            required << formatted(
+                "%@ (%@)", modifier->name(),
+                ElementLocalizer::stringWithIndex(requirement == ModifierElement::RequiredOn ? 82 : 81));
     lines << (required.isEmpty() ? ToolTipLocalizer::stringWithIndex(419)
                                  : ToolTipLocalizer::stringWithIndex(420) + required.join(", "));
     lines << ToolTipLocalizer::stringWithIndex(updateOnModifierChange_ ? 421 : 422);

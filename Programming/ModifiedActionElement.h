@@ -2,10 +2,11 @@
 
 #include "Programming/ModifierElement.h"
 
-/// Base of the blocks that can require modifiers. While those are not as required, the block does not pass its own value
-/// on: it keeps its output, or gives a fixed value.
+/// Base of the blocks that can require modifiers. While those are not as required, the block does not pass
+/// its own value on: it keeps its output, or gives a fixed value.
 ///
-/// Subclasses compute their output through `gatedValue`, and answer `modifierChanged` by asking for an evaluation.
+/// Subclasses compute their output through `gatedValue`, and answer `modifierChanged` by asking for an
+/// evaluation.
 class ModifiedActionElement : public ActionElement
 {
 public:
@@ -27,7 +28,8 @@ public:
     bool requiresModifierNamed(const QString &name, ModifierElement::Requirement requirement) const;
     /// Answers whether `modifiersSatisfied` changed.
     bool evaluateModifiers();
-    std::vector<std::shared_ptr<ModifierElement>> requiredModifiers(ModifierElement::Requirement requirement) const;
+    std::vector<std::shared_ptr<ModifierElement>>
+    requiredModifiers(ModifierElement::Requirement requirement) const;
     std::vector<std::shared_ptr<ModifierElement>> availableModifiers() const override;
 
     virtual bool drawsModifierStatus() const { return true; }

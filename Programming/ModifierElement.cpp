@@ -1,14 +1,14 @@
 #include "Programming/ModifierElement.h"
 
-#include "Programming/ElementController.h"
-#include "Programming/PageController.h"
-#include "Programming/ConnectionController.h"
 #include "Basics/ElementIdentifier.h"
-#include "Programming/ElementPage.h"
-#include "Programming/ModifiedActionElement.h"
-#include "Programming/RootGroup.h"
 #include "Basics/Localizers.h"
 #include "Platform/TextFormat.h"
+#include "Programming/ConnectionController.h"
+#include "Programming/ElementController.h"
+#include "Programming/ElementPage.h"
+#include "Programming/ModifiedActionElement.h"
+#include "Programming/PageController.h"
+#include "Programming/RootGroup.h"
 
 #include <algorithm>
 
@@ -26,11 +26,13 @@ const Setting ModifierElement::settings[] = {
      .posts = &ModifierElementNameChanged},
     {.key = "Active When False",
      .property = {},
-     .field = {&ModifierElement::storedIdentifiers<RequiredOff>, &ModifierElement::takeStoredIdentifiers<RequiredOff>},
+     .field = {&ModifierElement::storedIdentifiers<RequiredOff>,
+               &ModifierElement::takeStoredIdentifiers<RequiredOff>},
      .reading = Reading::Array},
     {.key = "Active When True",
      .property = {},
-     .field = {&ModifierElement::storedIdentifiers<RequiredOn>, &ModifierElement::takeStoredIdentifiers<RequiredOn>},
+     .field = {&ModifierElement::storedIdentifiers<RequiredOn>,
+               &ModifierElement::takeStoredIdentifiers<RequiredOn>},
      .reading = Reading::Array},
     {.key = "Scope",
      .property = {},
@@ -41,10 +43,12 @@ const Setting ModifierElement::settings[] = {
      .field = {&ModifierElement::scopeProperty, &ModifierElement::changeScopeTo},
      .posts = &ModifierElementScopeChanged},
     {.property = "TrueArray",
-     .field = {&ModifierElement::identifiersProperty<RequiredOn>, &ModifierElement::changeIdentifiersTo<RequiredOn>},
+     .field = {&ModifierElement::identifiersProperty<RequiredOn>,
+               &ModifierElement::changeIdentifiersTo<RequiredOn>},
      .posts = &ModifierElementActivationChanged},
     {.property = "FalseArray",
-     .field = {&ModifierElement::identifiersProperty<RequiredOff>, &ModifierElement::changeIdentifiersTo<RequiredOff>},
+     .field = {&ModifierElement::identifiersProperty<RequiredOff>,
+               &ModifierElement::changeIdentifiersTo<RequiredOff>},
      .posts = &ModifierElementActivationChanged},
 };
 
@@ -71,7 +75,10 @@ std::span<const ConnectionRow> ModifierElement::inputRows() const
     return rows;
 }
 
-void ModifierElement::updateImageBuilder(ElementImageBuilder &builder) const { builder.backgroundPrimaryValue = name_; }
+void ModifierElement::updateImageBuilder(ElementImageBuilder &builder) const
+{
+    builder.backgroundPrimaryValue = name_;
+}
 
 // Its value
 
@@ -119,7 +126,8 @@ std::vector<ActionElement *> ModifierElement::clientElementsOnPage() const
 std::shared_ptr<ModifiedActionElement> ModifierElement::modifiedElement(quint64 identifier) const
 {
     const ElementController *controller = currentElementController();
-    return controller ? as<ModifiedActionElement>(controller->elementForIdentifier(identifier, true)) : nullptr;
+    return controller ? as<ModifiedActionElement>(controller->elementForIdentifier(identifier, true))
+                      : nullptr;
 }
 
 void ModifierElement::connectToModifiedElements()
@@ -154,7 +162,8 @@ void ModifierElement::disconnectFromModifiedElements()
     ++ConnectionController::wiring;
 }
 
-template <ModifierElement::Requirement requirement> QVariant ModifierElement::identifiersProperty() const
+template <ModifierElement::Requirement requirement>
+QVariant ModifierElement::identifiersProperty() const
 {
     QVariantList identifiers;
     for (const quint64 identifier : gate(requirement).identifiers)
@@ -162,7 +171,8 @@ template <ModifierElement::Requirement requirement> QVariant ModifierElement::id
     return identifiers;
 }
 
-template <ModifierElement::Requirement requirement> bool ModifierElement::changeIdentifiersTo(const QVariant &value)
+template <ModifierElement::Requirement requirement>
+bool ModifierElement::changeIdentifiersTo(const QVariant &value)
 {
     std::vector<quint64> identifiers;
     for (const QVariant &each : value.toList())
@@ -176,7 +186,8 @@ template <ModifierElement::Requirement requirement> bool ModifierElement::change
     return true;
 }
 
-template <ModifierElement::Requirement requirement> QVariant ModifierElement::storedIdentifiers() const
+template <ModifierElement::Requirement requirement>
+QVariant ModifierElement::storedIdentifiers() const
 {
     // Blocks that were deleted keep their place in the list, for undo, but not in the document.
     const ElementController *controller = currentElementController();
@@ -187,7 +198,8 @@ template <ModifierElement::Requirement requirement> QVariant ModifierElement::st
     return identifiers.isEmpty() ? QVariant() : identifiers;
 }
 
-template <ModifierElement::Requirement requirement> bool ModifierElement::takeStoredIdentifiers(const QVariant &value)
+template <ModifierElement::Requirement requirement>
+bool ModifierElement::takeStoredIdentifiers(const QVariant &value)
 {
     for (const QVariant &each : value.toList())
         if (const auto identifier = identifierValue(each))
@@ -228,7 +240,8 @@ int ModifierElement::activeStateOfElements(const std::vector<std::shared_ptr<Act
     for (const auto &element : elements) {
         const auto isIn = [&](Requirement requirement) {
             const auto &gated = gate(requirement).elements;
-            return std::any_of(gated.begin(), gated.end(), [&](const auto &each) { return each.lock() == element; });
+            return std::any_of(gated.begin(), gated.end(),
+                               [&](const auto &each) { return each.lock() == element; });
         };
         const bool on = isIn(RequiredOn);
         const int its = on == isIn(RequiredOff) ? 1 : on ? 2 : 4;
@@ -241,7 +254,8 @@ void ModifierElement::doConnectToCopiedIdentifiers(const IdentifierMap &newIdent
 {
     for (const Requirement requirement : {RequiredOn, RequiredOff})
         for (const quint64 identifier : std::vector(gate(requirement).identifiers)) {
-            const auto copy = newIdentifiers.contains(identifier) ? modifiedElement(newIdentifiers[identifier]) : nullptr;
+            const auto copy =
+                newIdentifiers.contains(identifier) ? modifiedElement(newIdentifiers[identifier]) : nullptr;
             if (copy && !copy->requiresModifierNamed(name_, requirement))
                 doActivateIdentifier(copy->identifier(), requirement);
         }

@@ -8,8 +8,8 @@ extern const Platform::NotificationName ModifierElementNameChanged;
 extern const Platform::NotificationName ModifierElementScopeChanged;
 extern const Platform::NotificationName ModifierElementActivationChanged;
 
-/// A named switch that other blocks can require to be ON or OFF. It keeps the identifiers of those blocks, and binds
-/// itself to them while the tree stands still.
+/// A named switch that other blocks can require to be ON or OFF. It keeps the identifiers of those blocks,
+/// and binds itself to them while the tree stands still.
 class ModifierElement : public ActionElement
 {
 public:
@@ -65,10 +65,14 @@ private:
     };
     Gate &gate(Requirement requirement) { return gates_[requirement]; }
     const Gate &gate(Requirement requirement) const { return gates_[requirement]; }
-    template <Requirement requirement> QVariant identifiersProperty() const;
-    template <Requirement requirement> bool changeIdentifiersTo(const QVariant &value);
-    template <Requirement requirement> QVariant storedIdentifiers() const;
-    template <Requirement requirement> bool takeStoredIdentifiers(const QVariant &value);
+    template <Requirement requirement>
+    QVariant identifiersProperty() const;
+    template <Requirement requirement>
+    bool changeIdentifiersTo(const QVariant &value);
+    template <Requirement requirement>
+    QVariant storedIdentifiers() const;
+    template <Requirement requirement>
+    bool takeStoredIdentifiers(const QVariant &value);
     QVariant scopeProperty() const { return scope_; }
     bool changeScopeTo(const QVariant &value);
     std::shared_ptr<ModifiedActionElement> modifiedElement(quint64 identifier) const;

@@ -1,8 +1,8 @@
 #include "Programming/PageController.h"
 
-#include "Programming/ElementPage.h"
 #include "Devices/Sources/SourceController.h"
 #include "Platform/Log.h"
+#include "Programming/ElementPage.h"
 
 #include <algorithm>
 

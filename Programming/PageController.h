@@ -7,8 +7,8 @@
 
 class ElementPage;
 
-/// Runs the passes: sweeps over the pages that owe some, until none does. Each change that is to travel through blocks
-/// ends here. Every root group has one.
+/// Runs the passes: sweeps over the pages that owe some, until none does. Each change that is to travel
+/// through blocks ends here. Every root group has one.
 class PageController
 {
 public:

@@ -1,7 +1,7 @@
 #include "Programming/ProgrammingDocument.h"
 
-#include "Basics/ProductFolder.h"
 #include "Basics/CorvanePrefs.h"
+#include "Basics/ProductFolder.h"
 #include "Basics/ProgramRole.h"
 #include "Basics/VXVersionNumber.h"
 #include "Platform/Bundle.h"

@@ -2,8 +2,8 @@
 
 #include <QVariant>
 
-/// The file that holds the user's programming: a property list of one array, the shared values first and then the
-/// root group's children. Builds before a release keep a file of their own.
+/// The file that holds the user's programming: a property list of one array, the shared values first and then
+/// the root group's children. Builds before a release keep a file of their own.
 namespace ProgrammingDocument
 {
 

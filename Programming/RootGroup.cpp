@@ -1,13 +1,13 @@
 #include "Programming/RootGroup.h"
 
-#include "Programming/ElementController.h"
-#include "Devices/DeviceProgramming.h"
 #include "Basics/CorvanePrefs.h"
-#include "Programming/ElementPage.h"
-#include "Programming/ProgrammingDocument.h"
 #include "Basics/Localizers.h"
 #include "Basics/StartupStep.h"
+#include "Devices/DeviceProgramming.h"
 #include "Platform/Log.h"
+#include "Programming/ElementController.h"
+#include "Programming/ElementPage.h"
+#include "Programming/ProgrammingDocument.h"
 
 using namespace Platform;
 
@@ -52,7 +52,8 @@ void RootGroup::buildPages(const QVariantList &dictionaries)
         const QVariantMap dictionary = each.toMap();
         if (dictionary.value("Type") != SharedValueController::elementPlistType)
             continue;
-        if (const auto values = std::make_shared<SharedValueController>(); values->initWithDictionary(dictionary))
+        if (const auto values = std::make_shared<SharedValueController>();
+            values->initWithDictionary(dictionary))
             sharedValueController_ = values;
     }
     modifierHierarchyWillChange();
@@ -99,12 +100,13 @@ QVariantList RootGroup::arrayRepresentation() const
            << dictRepresentation().value("Pages").toList();
 }
 
-ElementCollection::Elements RootGroup::pastedChildrenFromArray(const QVariantList &dictionaries, bool inFuture,
-                                                               IdentifierMap *identifierMap)
+ElementCollection::Elements RootGroup::pastedChildrenFromArray(const QVariantList &dictionaries,
+                                                               bool inFuture, IdentifierMap *identifierMap)
 {
     const auto temporary = std::make_shared<RootGroup>();
     temporary->buildPages(dictionaries);
-    const IdentifierMap newIdentifiers = temporary->currentElementController()->resetElementIdentifiers(inFuture);
+    const IdentifierMap newIdentifiers =
+        temporary->currentElementController()->resetElementIdentifiers(inFuture);
     if (identifierMap)
         *identifierMap = newIdentifiers;
     temporary->setPasted(true);

@@ -1,14 +1,14 @@
 #pragma once
 
+#include "Programming/ElementGroup.h"
 #include "Programming/PageController.h"
 #include "Programming/SharedValueController.h"
-#include "Programming/ElementGroup.h"
 
 extern const Platform::NotificationName RootGroupEnabledStateChanged;
 extern const Platform::NotificationName RootGroupModifierHierarchyDidChangeNotification;
 
-/// The root of a programming tree. The default one holds the user's programming; others live shortly, to turn copies and
-/// imports into elements.
+/// The root of a programming tree. The default one holds the user's programming; others live shortly, to turn
+/// copies and imports into elements.
 class RootGroup : public ElementGroup
 {
 public:
@@ -18,8 +18,8 @@ public:
     RootGroup();
 
     static std::shared_ptr<RootGroup> defaultRootGroup();
-    /// New elements from copied collections, for the caller to put into a tree. Their identifiers are new, and
-    /// `identifierMap` is told which were replaced.
+    /// New elements from copied collections, for the caller to put into a tree. Their identifiers are new,
+    /// and `identifierMap` is told which were replaced.
     static Elements pastedChildrenFromArray(const QVariantList &dictionaries, bool inFuture,
                                             IdentifierMap *identifierMap = nullptr);
 
@@ -38,7 +38,10 @@ public:
     void resume();
 
     PageController *currentPageController() const override;
-    std::shared_ptr<RootGroup> rootGroup() const override { return std::static_pointer_cast<RootGroup>(shared(const_cast<RootGroup *>(this))); }
+    std::shared_ptr<RootGroup> rootGroup() const override
+    {
+        return std::static_pointer_cast<RootGroup>(shared(const_cast<RootGroup *>(this)));
+    }
     QString path() const override { return {}; }
     void buildPages(const QVariantList &dictionaries) override;
     void wasAddedToParent() override;

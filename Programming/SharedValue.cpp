@@ -15,7 +15,10 @@ const Setting SharedValue::settings[] = {
      .field = &SharedValue::identifier_,
      .reading = Reading::UnsignedLongLong,
      .required = true},
-    {.key = "Name", .field = &SharedValue::name_, .required = true, .posts = &SharedValueNameDidChangeNotification},
+    {.key = "Name",
+     .field = &SharedValue::name_,
+     .required = true,
+     .posts = &SharedValueNameDidChangeNotification},
 };
 
 const HolderClass SharedValue::classObject{"SharedValue", &PropertyHolder::classObject, nullptr, settings};
@@ -24,8 +27,8 @@ SharedValue::SharedValue() : identifier_(generateIdentifier()) {}
 
 QString SharedValue::description() const
 {
-    return formatted("%s <%p> i:%llu n:%@ v:%d", classOf().name, static_cast<const void *>(this), identifier_, name_,
-                     value_);
+    return formatted("%s <%p> i:%llu n:%@ v:%d", classOf().name, static_cast<const void *>(this), identifier_,
+                     name_, value_);
 }
 
 quint64 SharedValue::resetIdentifier() { return std::exchange(identifier_, generateIdentifier()); }
@@ -52,5 +55,6 @@ SharedValue::Observation SharedValue::addObservation(Handler handler)
 
 size_t SharedValue::observationCount() const
 {
-    return size_t(std::count_if(observations_.begin(), observations_.end(), [](const auto &each) { return !each.expired(); }));
+    return size_t(std::count_if(observations_.begin(), observations_.end(),
+                                [](const auto &each) { return !each.expired(); }));
 }

@@ -6,7 +6,8 @@
 
 extern const Platform::NotificationName SharedValueNameDidChangeNotification;
 
-/// A named value that blocks of all pages set and watch. Its name and identifier are stored, the value is not.
+/// A named value that blocks of all pages set and watch. Its name and identifier are stored, the value is
+/// not.
 class SharedValue : public PropertyHolder
 {
 public:
@@ -14,7 +15,8 @@ public:
     const HolderClass &classOf() const override { return classObject; }
 
     /// The context is whatever the one who set the value gave along, so that it can tell its own changes.
-    using Handler = std::function<void(quint64 identifier, qint32 oldValue, qint32 newValue, const void *context)>;
+    using Handler =
+        std::function<void(quint64 identifier, qint32 oldValue, qint32 newValue, const void *context)>;
     /// Ends the observation when the last copy of it goes.
     using Observation = std::shared_ptr<const Handler>;
 

@@ -20,8 +20,8 @@ const Setting SharedValueController::settings[] = {
      .posts = &SharedValueControllerValuesDidChangeNotification},
 };
 
-const HolderClass SharedValueController::classObject{"SharedValueController", &PropertyHolder::classObject, nullptr,
-                                                     settings};
+const HolderClass SharedValueController::classObject{"SharedValueController", &PropertyHolder::classObject,
+                                                     nullptr, settings};
 
 SharedValueController::SharedValueController()
 {
@@ -45,7 +45,8 @@ bool SharedValueController::initWithDictionary(const QVariantMap &dictionary)
     return true;
 }
 
-QVariantMap SharedValueController::dictionaryRepresentation(const std::optional<std::set<quint64>> &identifiers) const
+QVariantMap
+SharedValueController::dictionaryRepresentation(const std::optional<std::set<quint64>> &identifiers) const
 {
     QVariantList definitions;
     for (const auto &value : sharedValues_)
@@ -115,7 +116,8 @@ const std::vector<quint64> &SharedValueController::sortedIdentifiers() const
     return *sortedIdentifiers_;
 }
 
-SharedValue::Observation SharedValueController::addValueChangeObserver(quint64 identifier, SharedValue::Handler handler)
+SharedValue::Observation SharedValueController::addValueChangeObserver(quint64 identifier,
+                                                                       SharedValue::Handler handler)
 {
     const auto value = sharedValueWithIdentifier(identifier);
     return value ? value->addObservation(std::move(handler)) : nullptr;

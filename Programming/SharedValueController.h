@@ -36,7 +36,8 @@ public:
     /// By name, as users sort, with numbers in names by their value.
     const std::vector<quint64> &sortedIdentifiers() const;
 
-    [[nodiscard]] SharedValue::Observation addValueChangeObserver(quint64 identifier, SharedValue::Handler handler);
+    [[nodiscard]] SharedValue::Observation addValueChangeObserver(quint64 identifier,
+                                                                  SharedValue::Handler handler);
     size_t valueChangeObserverCount(quint64 identifier) const;
     void setElementValue(qint32 value, quint64 identifier, const void *context);
 

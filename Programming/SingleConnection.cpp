@@ -1,14 +1,17 @@
 #include "Programming/SingleConnection.h"
 
 #include "Basics/CorvanePrefs.h"
+#include "Basics/Localizers.h"
 #include "Programming/ActionElement.h"
 #include "Programming/ElementPage.h"
 #include "Programming/Workspace.h"
-#include "Basics/Localizers.h"
 
 QPointF SingleConnection::locationInElement() const { return {row_->x, isInput() ? 6.0 : 34.0}; }
 
-QPointF SingleConnection::locationInWorkspace() const { return element_.locationInWorkspace() + locationInElement(); }
+QPointF SingleConnection::locationInWorkspace() const
+{
+    return element_.locationInWorkspace() + locationInElement();
+}
 
 QRectF SingleConnection::boundsInElement() const
 {

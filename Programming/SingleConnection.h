@@ -22,8 +22,8 @@ struct ConnectionRow {
     int usageToolTip = -1;
 };
 
-/// A value is fresh in the sweep in which it arrived. Sweeps are counted, so that beginning one makes all older values
-/// stale without touching them.
+/// A value is fresh in the sweep in which it arrived. Sweeps are counted, so that beginning one makes all
+/// older values stale without touching them.
 class Sweep
 {
 public:
@@ -88,7 +88,8 @@ public:
     /// What the point's tool tip says, as far as the user wants to see it.
     QString toolTip() const;
 
-    /// The flash that follows a change on the page that is shown: 3 steps of rest, then 9 back to the normal look.
+    /// The flash that follows a change on the page that is shown: 3 steps of rest, then 9 back to the normal
+    /// look.
     static constexpr int fadeSteps = 12;
     int fadeProgress() const { return fadeProgress_; }
     /// Answers whether the fade has ended.

@@ -10,20 +10,91 @@ using namespace Platform;
 namespace
 {
 
-constexpr const char *blockTypes[] = {
-    "AbsoluteValue", "Accumulator", "AND", "AppleScript", "Application", "Auto-Repeater", "Axis", "Axis Limit", "Beep",
-    "BooleanAppleScript", "BooleanFeature", "BooleanGate", "BooleanGroup", "BooleanLatch", "BooleanMux", "Button",
-    "ButtonGroup", "Comparator", "Counter", "Cursor", "Delay", "Delta", "Device", "Dwell", "Finder", "Hatswitch",
-    "IntegerAppleScript", "IntegerCalcDelta", "IntegerConstant", "IntegerDelta", "IntegerDifference", "IntegerGate",
-    "IntegerMux", "IntegerProduct", "IntegerQuotient", "IntegerRemainder", "IntegerSum", "JoystickAxisCalib",
-    "Keyboard Keys", "Keyboard String", "LightEmittingDiode", "MIDIAfterTouch", "MIDIAfterTouchOutput",
-    "MIDIChannelPressure", "MIDIChannelPressureOutput", "MIDIControl", "MIDIControlOutput", "MIDINote", "MIDINoteGroup",
-    "MIDINoteOutput", "MIDINoteVelocity", "MIDIPitchWheel", "MIDIPitchWheelOutput", "MIDIProgramChange",
-    "MIDIProgramChangeOutput", "MIDIVariableAfterTouchOutput", "MIDIVariableControlOutput", "MIDIVariableNoteOutput",
-    "MIDIVariableProgramChangeOutput", "Modifier", "Mouse Button", "MultiClick", "NOT", "NumberExchange", "NumberFeature",
-    "OR", "Property", "Pulse", "RandomNumber", "Rate", "RGBFeature", "Safety", "Scroll Wheel", "SingleKey", "Strobe",
-    "TestRepeatingBooleanElement", "TestRepeatingNumberElement", "Toggle", "URLElement", "Value Selector",
-    "ViewHatButtons", "VirtualAxis", "VirtualButton", "VirtualHatswitch", "XOR"};
+constexpr const char *blockTypes[] = {"AbsoluteValue",
+                                      "Accumulator",
+                                      "AND",
+                                      "AppleScript",
+                                      "Application",
+                                      "Auto-Repeater",
+                                      "Axis",
+                                      "Axis Limit",
+                                      "Beep",
+                                      "BooleanAppleScript",
+                                      "BooleanFeature",
+                                      "BooleanGate",
+                                      "BooleanGroup",
+                                      "BooleanLatch",
+                                      "BooleanMux",
+                                      "Button",
+                                      "ButtonGroup",
+                                      "Comparator",
+                                      "Counter",
+                                      "Cursor",
+                                      "Delay",
+                                      "Delta",
+                                      "Device",
+                                      "Dwell",
+                                      "Finder",
+                                      "Hatswitch",
+                                      "IntegerAppleScript",
+                                      "IntegerCalcDelta",
+                                      "IntegerConstant",
+                                      "IntegerDelta",
+                                      "IntegerDifference",
+                                      "IntegerGate",
+                                      "IntegerMux",
+                                      "IntegerProduct",
+                                      "IntegerQuotient",
+                                      "IntegerRemainder",
+                                      "IntegerSum",
+                                      "JoystickAxisCalib",
+                                      "Keyboard Keys",
+                                      "Keyboard String",
+                                      "LightEmittingDiode",
+                                      "MIDIAfterTouch",
+                                      "MIDIAfterTouchOutput",
+                                      "MIDIChannelPressure",
+                                      "MIDIChannelPressureOutput",
+                                      "MIDIControl",
+                                      "MIDIControlOutput",
+                                      "MIDINote",
+                                      "MIDINoteGroup",
+                                      "MIDINoteOutput",
+                                      "MIDINoteVelocity",
+                                      "MIDIPitchWheel",
+                                      "MIDIPitchWheelOutput",
+                                      "MIDIProgramChange",
+                                      "MIDIProgramChangeOutput",
+                                      "MIDIVariableAfterTouchOutput",
+                                      "MIDIVariableControlOutput",
+                                      "MIDIVariableNoteOutput",
+                                      "MIDIVariableProgramChangeOutput",
+                                      "Modifier",
+                                      "Mouse Button",
+                                      "MultiClick",
+                                      "NOT",
+                                      "NumberExchange",
+                                      "NumberFeature",
+                                      "OR",
+                                      "Property",
+                                      "Pulse",
+                                      "RandomNumber",
+                                      "Rate",
+                                      "RGBFeature",
+                                      "Safety",
+                                      "Scroll Wheel",
+                                      "SingleKey",
+                                      "Strobe",
+                                      "TestRepeatingBooleanElement",
+                                      "TestRepeatingNumberElement",
+                                      "Toggle",
+                                      "URLElement",
+                                      "Value Selector",
+                                      "ViewHatButtons",
+                                      "VirtualAxis",
+                                      "VirtualButton",
+                                      "VirtualHatswitch",
+                                      "XOR"};
 
 /// The element's dictionary as it was read, with what the program knows and may have changed of it.
 QVariantMap broughtUpToDate(QVariantMap dictionary, const QVariantMap &known)
@@ -41,7 +112,8 @@ const ElementClass StandInItem::classObject{"StandInItem", CorvaneElement::class
 
 bool StandInElement::isTypeOfBlocks(const QString &type)
 {
-    return std::any_of(std::begin(blockTypes), std::end(blockTypes), [&](const char *each) { return type == each; });
+    return std::any_of(std::begin(blockTypes), std::end(blockTypes),
+                       [&](const char *each) { return type == each; });
 }
 
 void StandInElement::makePointsForWires(ElementPage &page, const QVariantMap &wires)
@@ -84,7 +156,8 @@ void StandInElement::makePointsForWires(ElementPage &page, const QVariantMap &wi
     for (StandInElement *standIn : std::as_const(standIns)) {
         for (auto *rows : {&standIn->inputRows_, &standIn->outputRows_})
             for (size_t i = 0; i < rows->size(); ++i)
-                (*rows)[i].x = standIn->backgroundImageSize().width() / double(rows->size() + 1) * double(i + 1);
+                (*rows)[i].x =
+                    standIn->backgroundImageSize().width() / double(rows->size() + 1) * double(i + 1);
         standIn->buildConnections();
     }
 }
@@ -114,7 +187,8 @@ QVariantMap StandInElement::dictRepresentation() const
 std::shared_ptr<StandInItem> StandInItem::itemWithDictionary(const QVariantMap &dictionary)
 {
     const QString type = dictionary.value("Type").toString();
-    if ((type.isEmpty() && !isString(dictionary.value("Class"))) || type == SharedValueController::elementPlistType)
+    if ((type.isEmpty() && !isString(dictionary.value("Class"))) ||
+        type == SharedValueController::elementPlistType)
         return nullptr;
     auto item = std::make_shared<StandInItem>();
     return item->initWithDictionary(dictionary) ? item : nullptr;

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "Programming/SharedValue.h"
 #include "Programming/ActionElement.h"
+#include "Programming/SharedValue.h"
 
 class ElementPage;
 
-/// Keeps the place of a block whose class this program does not have: its settings, points and wires. It does nothing, and
-/// is written back as it was.
+/// Keeps the place of a block whose class this program does not have: its settings, points and wires. It does
+/// nothing, and is written back as it was.
 class StandInElement : public ActionElement
 {
 public:
@@ -15,8 +15,8 @@ public:
 
     /// Whether documents hold blocks of that type.
     static bool isTypeOfBlocks(const QString &type);
-    /// Gives every stand-in of the page the points that the wires speak of. They take the types of those that they are
-    /// wired to.
+    /// Gives every stand-in of the page the points that the wires speak of. They take the types of those that
+    /// they are wired to.
     static void makePointsForWires(ElementPage &page, const QVariantMap &wires);
 
     bool initWithDictionary(const QVariantMap &dictionary) override;

@@ -5,7 +5,8 @@ class ElementPage;
 class QRectF;
 class SingleConnection;
 
-/// What the model tells the view that shows a page. The editor implements it; the windowless program has none.
+/// What the model tells the view that shows a page. The editor implements it; the windowless program has
+/// none.
 class Workspace
 {
 public:

@@ -1,13 +1,13 @@
 #include "Simulator/Scenario.h"
 
-#include "Engine/CorvaneController.h"
 #include "Basics/ProductFolder.h"
-#include "Programming/ProgrammingDocument.h"
+#include "Engine/CorvaneController.h"
 #include "Engine/GantrixHelper.h"
 #include "Peribus/HIDAttributes.h"
 #include "Platform/HIDDescriptor.h"
 #include "Platform/PropertyList.h"
 #include "Platform/TextFormat.h"
+#include "Programming/ProgrammingDocument.h"
 #include "Simulator/KeyNames.h"
 
 #include <QJsonArray>

@@ -1,7 +1,7 @@
 #include "Devices/Controls/HIDElementIdentity.h"
 
-#include "Devices/Types/KnownDevicesController.h"
 #include "Devices/Controls/AttributesAdditions.h"
+#include "Devices/Types/KnownDevicesController.h"
 #include "Platform/Log.h"
 #include "Platform/TextFormat.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Devices/Types/ElementType.h"
 #include "Devices/Controls/ActivitySourceValue.h"
+#include "Devices/Types/ElementType.h"
 
 /// The live value of one control.
 class HIDElementValue : public ActivitySourceValue, public HIDEventHandler

@@ -1,7 +1,7 @@
 #include "Devices/Sources/HIDActivitySource.h"
 
-#include "Devices/Types/KnownDevicesController.h"
 #include "Basics/TextScanner.h"
+#include "Devices/Types/KnownDevicesController.h"
 #include "Peribus/Peribus.h"
 #include "Platform/TextFormat.h"
 

@@ -1,8 +1,8 @@
 #include "Devices/Sources/SourceController.h"
 
-#include "Devices/Types/KnownDevicesController.h"
 #include "Basics/Localizers.h"
 #include "Basics/StartupStep.h"
+#include "Devices/Types/KnownDevicesController.h"
 #include "Peribus/Peribus.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"

@@ -1,7 +1,7 @@
 #include "Devices/Types/ElementType.h"
 
-#include "Devices/Types/DeviceType.h"
 #include "Devices/Controls/HIDAdditions.h"
+#include "Devices/Types/DeviceType.h"
 #include "Peribus/Peribus.h"
 #include "Platform/Log.h"
 #include "Platform/TextFormat.h"

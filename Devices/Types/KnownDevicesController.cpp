@@ -1,7 +1,7 @@
 #include "Devices/Types/KnownDevicesController.h"
 
-#include "Basics/ProductFolder.h"
 #include "Basics/CorvanePrefs.h"
+#include "Basics/ProductFolder.h"
 #include "Basics/ProgramRole.h"
 #include "Peribus/Peribus.h"
 #include "Platform/Bundle.h"

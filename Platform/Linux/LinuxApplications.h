@@ -3,8 +3,8 @@
 #include "Platform/Applications.h"
 #include "Platform/DesktopEntries.h"
 #include "Platform/Linux/LinuxProcesses.h"
-#include "Platform/Timer.h"
 #include "Platform/Linux/X11Windows.h"
+#include "Platform/Timer.h"
 
 class QSocketNotifier;
 

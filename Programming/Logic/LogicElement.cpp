@@ -1,9 +1,9 @@
 #include "Programming/Logic/LogicElement.h"
 
-#include "Programming/ConnectionController.h"
 #include "Basics/ElementIdentifier.h"
 #include "Basics/Localizers.h"
 #include "Platform/Log.h"
+#include "Programming/ConnectionController.h"
 
 #include <algorithm>
 

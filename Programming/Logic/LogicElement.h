@@ -27,7 +27,8 @@ private:
     quint64 inputCount_;
 };
 
-/// AND, OR and XOR. Inputs that are not connected don't count, and one without a value leaves the result without one.
+/// AND, OR and XOR. Inputs that are not connected don't count, and one without a value leaves the result
+/// without one.
 class LogicGateElement : public LogicElement
 {
 public:

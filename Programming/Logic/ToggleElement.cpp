@@ -53,7 +53,10 @@ std::span<const ConnectionRow> ResettableElement::outputRows() const
     return rows;
 }
 
-void ResettableElement::determineInitialValue() { connections().outputAtIndex(0)->changeValueTo(initialValue_, false); }
+void ResettableElement::determineInitialValue()
+{
+    connections().outputAtIndex(0)->changeValueTo(initialValue_, false);
+}
 
 bool ResettableElement::setOutput(qint32 value, bool actionsEnabled)
 {

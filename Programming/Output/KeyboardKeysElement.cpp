@@ -1,7 +1,7 @@
 #include "Programming/Output/KeyboardKeysElement.h"
 
-#include "Programming/Output/SingleKeyEvent.h"
 #include "Output/KeyboardLayout/KeyboardLayoutController.h"
+#include "Programming/Output/SingleKeyEvent.h"
 
 #include <cmath>
 

@@ -14,8 +14,10 @@ const Setting OutputElement::settings[] = {
      .reading = Reading::Array},
 };
 
-const ElementClass OutputElement::classObject{
-    "OutputElement", ActionElement::classObject, nullptr, {.colors = BlockColors::Output, .settings = settings}};
+const ElementClass OutputElement::classObject{"OutputElement",
+                                              ActionElement::classObject,
+                                              nullptr,
+                                              {.colors = BlockColors::Output, .settings = settings}};
 
 std::span<const ConnectionRow> OutputElement::inputRows() const
 {
@@ -217,6 +219,7 @@ void OutputElement::performTaskList(const TaskLists &taskList)
 
 void OutputElement::transactionWasClosed(const VirtualDesktop::Transaction &transaction)
 {
-    for (OutputElement *element = this; element && element->transaction_ == transaction; element = element->upstream_)
+    for (OutputElement *element = this; element && element->transaction_ == transaction;
+         element = element->upstream_)
         element->transaction_ = nullptr;
 }

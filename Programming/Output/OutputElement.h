@@ -1,13 +1,13 @@
 #pragma once
 
-#include "Programming/ActionElement.h"
 #include "Output/VirtualDesktop/VirtualDesktop.h"
+#include "Programming/ActionElement.h"
 
-/// Base of the blocks that type, click and point. Their output repeats their input, so that they can be chained; what a
-/// chain puts out leaves together, in its order.
+/// Base of the blocks that type, click and point. Their output repeats their input, so that they can be
+/// chained; what a chain puts out leaves together, in its order.
 ///
-/// What a block puts out is built when it comes to its page and when a setting that touches its `Effect` changes, so
-/// that acting only hands it over.
+/// What a block puts out is built when it comes to its page and when a setting that touches its `Effect`
+/// changes, so that acting only hands it over.
 class OutputElement : public ActionElement
 {
 public:
@@ -49,8 +49,8 @@ private:
     /// Puts the lists out, with those of the chain that the block is in. An empty list keeps the chain going.
     void performTaskList(const TaskLists &taskList);
     void transactionWasClosed(const VirtualDesktop::Transaction &transaction);
-    /// A key must not stay pressed because its block stops acting before it turns OFF: another application comes to the
-    /// front, the page is disabled, the block is edited or removed, its device is unplugged.
+    /// A key must not stay pressed because its block stops acting before it turns OFF: another application
+    /// comes to the front, the page is disabled, the block is edited or removed, its device is unplugged.
     void releaseHeldKeys();
 
     TaskLists onTaskList_;
@@ -58,7 +58,8 @@ private:
     TaskLists releases_;       ///< of the keys and buttons that the block holds while it is ON
     bool hasTurnedOn_ = false; ///< it acted, and did not turn OFF since
 
-    /// An output block that follows this one. While a page is read, blocks are known by their identifiers only.
+    /// An output block that follows this one. While a page is read, blocks are known by their identifiers
+    /// only.
     struct Follower {
         quint64 identifier;
         OutputElement *element = nullptr;

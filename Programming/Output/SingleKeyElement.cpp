@@ -1,8 +1,8 @@
 #include "Programming/Output/SingleKeyElement.h"
 
-#include "Programming/Output/SingleKeyEvent.h"
 #include "Basics/Localizers.h"
 #include "Platform/TextFormat.h"
+#include "Programming/Output/SingleKeyEvent.h"
 
 using namespace Platform;
 

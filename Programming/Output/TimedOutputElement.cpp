@@ -1,9 +1,9 @@
 #include "Programming/Output/TimedOutputElement.h"
 
-#include "Programming/Timing/TimingElement.h"
 #include "Basics/Localizers.h"
 #include "Basics/ProgramRole.h"
 #include "Platform/TextFormat.h"
+#include "Programming/Timing/TimingElement.h"
 
 #include <algorithm>
 #include <cmath>

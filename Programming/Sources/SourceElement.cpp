@@ -1,14 +1,14 @@
 #include "Programming/Sources/SourceElement.h"
 
-#include "Devices/Types/KnownDevicesController.h"
 #include "Basics/CorvaneResources.h"
-#include "Programming/ElementPage.h"
-#include "Programming/RootGroup.h"
 #include "Basics/Localizers.h"
 #include "Devices/Controls/AttributesAdditions.h"
 #include "Devices/Controls/HIDAdditions.h"
 #include "Devices/Sources/SourceController.h"
+#include "Devices/Types/KnownDevicesController.h"
 #include "Platform/TextFormat.h"
+#include "Programming/ElementPage.h"
+#include "Programming/RootGroup.h"
 
 #include <cmath>
 

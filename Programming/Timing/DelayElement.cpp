@@ -94,6 +94,7 @@ void DelayElement::updateImageBuilder(ElementImageBuilder &builder) const
 
 QStringList DelayElement::settingsLines() const
 {
-    return TimingElement::settingsLines() << formatted(ToolTipLocalizer::stringWithIndex(227), secondsText(interval_))
-                                          << ToolTipLocalizer::stringWithIndex(cancelAction_ == Cancel ? 228 : 229);
+    return TimingElement::settingsLines()
+           << formatted(ToolTipLocalizer::stringWithIndex(227), secondsText(interval_))
+           << ToolTipLocalizer::stringWithIndex(cancelAction_ == Cancel ? 228 : 229);
 }

@@ -1,7 +1,7 @@
 #include "Programming/Timing/TimingElement.h"
 
-#include "Programming/ElementPage.h"
 #include "Platform/Machine.h"
+#include "Programming/ElementPage.h"
 
 #include <QLocale>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Programming/ActionElement.h"
 #include "Platform/Clock.h"
+#include "Programming/ActionElement.h"
 
 #include <optional>
 
@@ -28,8 +28,8 @@ public:
     void willBeAddedToParent(ElementCollection *newParent) override;
 
 protected:
-    /// Starts the timer. One that runs keeps its place on the grid: the next firing comes a new period after the last one
-    /// was due.
+    /// Starts the timer. One that runs keeps its place on the grid: the next firing comes a new period after
+    /// the last one was due.
     void startTimer(double interval);
     void stopTimer();
     bool isRunning() const { return running_; }

@@ -1,7 +1,7 @@
-#include "Applications/TargetAppController.h"
-#include "Basics/CorvaneUndoManager.h"
 #include "Applications/ProcessInfoController.h"
 #include "Applications/ProcessMonitor.h"
+#include "Applications/TargetAppController.h"
+#include "Basics/CorvaneUndoManager.h"
 #include "Platform/Log.h"
 #include "Support/TestMachine.h"
 
@@ -79,7 +79,8 @@ TEST_F(ProcessInfoControllerTest, HoldsWhenAnyOrAllRequirementsAreMet)
 
 TEST_F(ProcessInfoControllerTest, ReadsWhatItCan)
 {
-    const auto read = conditionOf({process(a, 1), 7, QVariantMap{{"Layer", 1}}, process(b, 3), process(a, 2)});
+    const auto read =
+        conditionOf({process(a, 1), 7, QVariantMap{{"Layer", 1}}, process(b, 3), process(a, 2)});
     EXPECT_THAT(wishes(*read), ElementsAre("A 1", "B 3"));
     EXPECT_TRUE(read->enabled());
     EXPECT_FALSE(read->dictRepresentation().contains("Enabled"));

@@ -1,10 +1,10 @@
-#include "Basics/ProductFolder.h"
 #include "Engine/CorvaneController.h"
+#include "Basics/ProductFolder.h"
 
-#include "Basics/CorvanePrefs.h"
-#include "Support/Programming.h"
 #include "Applications/ProcessMonitor.h"
+#include "Basics/CorvanePrefs.h"
 #include "Platform/PropertyList.h"
+#include "Support/Programming.h"
 #include "Support/TestMachine.h"
 
 #include <gtest/gtest.h>
@@ -25,8 +25,7 @@ protected:
 
     void save(const QVariantList &programming) const
     {
-        ASSERT_TRUE(writePropertyListFile(
-            applicationSupportFolder() + "/Programming.plist", programming));
+        ASSERT_TRUE(writePropertyListFile(applicationSupportFolder() + "/Programming.plist", programming));
     }
 
     CorvaneController &engine = CorvaneController::sharedInstance();

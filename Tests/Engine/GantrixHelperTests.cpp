@@ -1,11 +1,11 @@
 #include "Basics/ProductFolder.h"
 #include "Engine/GantrixHelper.h"
 
-#include "Engine/CorvaneController.h"
 #include "Basics/CorvanePrefs.h"
-#include "Programming/RootGroup.h"
+#include "Engine/CorvaneController.h"
 #include "Platform/Folders.h"
 #include "Platform/PropertyList.h"
+#include "Programming/RootGroup.h"
 #include "Support/TestMachine.h"
 
 #include <QDeadlineTimer>
@@ -25,8 +25,7 @@ void savePages(const QStringList &titles)
     for (const QString &title : titles)
         pages << QVariantMap{{"Type", "Page"}, {"Title", title}};
     CorvaneController::sharedInstance();
-    ASSERT_TRUE(
-        writePropertyListFile(applicationSupportFolder() + "/Programming.plist", pages));
+    ASSERT_TRUE(writePropertyListFile(applicationSupportFolder() + "/Programming.plist", pages));
 }
 
 QString runningPages()

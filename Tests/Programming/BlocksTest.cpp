@@ -3,8 +3,8 @@
 #include "Support/TestMachine.h"
 
 #include "Basics/CorvaneUndoManager.h"
-#include "Programming/Timing/TimingElement.h"
 #include "Platform/Log.h"
+#include "Programming/Timing/TimingElement.h"
 
 #include <gtest/gtest.h>
 

@@ -2,8 +2,8 @@
 
 #include "Support/TestMachine.h"
 
-#include "Basics/CorvaneUndoManager.h"
 #include "Applications/ProcessMonitor.h"
+#include "Basics/CorvaneUndoManager.h"
 
 #include <gtest/gtest.h>
 

@@ -3,9 +3,9 @@
 #include "Support/TestMachine.h"
 
 #include "Basics/CorvaneUndoManager.h"
+#include "Platform/Log.h"
 #include "Programming/Timing/TimingElement.h"
 #include "Programming/Workspace.h"
-#include "Platform/Log.h"
 
 #include <gtest/gtest.h>
 

@@ -2,12 +2,12 @@
 #include "Support/Programming.h"
 
 #include "Basics/CorvanePrefs.h"
-#include "Programming/ProgrammingDocument.h"
 #include "Platform/Bundle.h"
 #include "Platform/Log.h"
 #include "Platform/Preferences.h"
 #include "Platform/PropertyList.h"
 #include "Platform/Values.h"
+#include "Programming/ProgrammingDocument.h"
 
 #include <QDir>
 #include <QFile>

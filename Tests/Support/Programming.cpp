@@ -1,7 +1,7 @@
 #include "Support/Programming.h"
 
-#include "Programming/ElementController.h"
 #include "Basics/ElementIdentifier.h"
+#include "Programming/ElementController.h"
 
 using namespace Platform;
 

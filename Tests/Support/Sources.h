@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Devices/Types/ElementType.h"
 #include "Devices/Sources/SourceController.h"
+#include "Devices/Types/ElementType.h"
 #include "Support/HIDModels.h"
 
 /// Simulated devices as the program has them.

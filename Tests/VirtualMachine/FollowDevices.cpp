@@ -1,9 +1,9 @@
-#include "Devices/Types/KnownDevicesController.h"
-#include "Programming/RootGroup.h"
-#include "Programming/Sources/SourceElement.h"
 #include "Devices/Sources/SourceController.h"
+#include "Devices/Types/KnownDevicesController.h"
 #include "Peribus/Peribus.h"
 #include "Platform/Linux/LinuxMachine.h"
+#include "Programming/RootGroup.h"
+#include "Programming/Sources/SourceElement.h"
 
 #include <QCoreApplication>
 

@@ -1,7 +1,7 @@
 #include "Devices/Controls/HIDAdditions.h"
 
-#include "Devices/Types/DeviceType.h"
 #include "Devices/Controls/AttributesAdditions.h"
+#include "Devices/Types/DeviceType.h"
 #include "Platform/Log.h"
 
 #include <gmock/gmock.h>

@@ -1,7 +1,7 @@
 #include "Devices/Controls/HIDDeviceValue.h"
 #include "Devices/Controls/HIDGroupElementValue.h"
-#include "Support/Sources.h"
 #include "Platform/Log.h"
+#include "Support/Sources.h"
 #include "Support/TestMachine.h"
 
 #include <gmock/gmock.h>

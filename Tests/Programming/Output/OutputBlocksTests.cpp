@@ -4,13 +4,13 @@
 
 #include "Basics/CorvanePrefs.h"
 #include "Basics/CorvaneUndoManager.h"
+#include "Basics/ProgramRole.h"
 #include "Output/Driver/MasterDriverInterface.h"
+#include "Platform/Log.h"
 #include "Programming/Output/CursorElement.h"
 #include "Programming/Output/SingleKeyElement.h"
 #include "Programming/Output/SingleKeyEvent.h"
 #include "Programming/Output/TimedOutputElement.h"
-#include "Basics/ProgramRole.h"
-#include "Platform/Log.h"
 
 #include <gmock/gmock.h>
 
