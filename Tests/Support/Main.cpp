@@ -5,6 +5,10 @@
 #include <QDir>
 #include <QTemporaryDir>
 
+#ifdef WITH_WINDOWS
+#include <QApplication>
+#endif
+
 #include <gtest/gtest.h>
 
 namespace
@@ -21,6 +25,10 @@ int main(int argc, char **argv)
     QTemporaryDir root;
     Platform::Folders::setRoot(root.path());
     QDir().mkpath(Platform::Folders::home());
+#ifdef WITH_WINDOWS
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(argc, argv);
+#endif
     Platform::SimulatedMachine simulated;
     machine = &simulated;
     return RUN_ALL_TESTS();
