@@ -20,13 +20,16 @@ const QString javaParentPath = "JavaParentPath";
 
 struct Layer {
     const char *name;
-    qint64 text;         ///< its number among the program's texts
+    KnownText text;
     bool isSatisfied[3]; ///< in the foreground, in the background, not running
 };
 constexpr Layer layers[] = {
-    {"Running", 126, {true, true, false}},        {"Foreground", 127, {true, false, false}},
-    {"Background", 128, {false, true, false}},    {"Not Running", 129, {false, false, true}},
-    {"Not Foreground", 130, {false, true, true}}, {"Not Background", 131, {true, false, true}},
+    {"Running", "Running", {true, true, false}},
+    {"Foreground", "Running in Foreground", {true, false, false}},
+    {"Background", "Running in Background", {false, true, false}},
+    {"Not Running", "Not Running", {false, false, true}},
+    {"Not Foreground", "Not Running in Foreground", {false, true, true}},
+    {"Not Background", "Not Running in Background", {true, false, true}},
 };
 
 const Layer *layerWithNumber(qint64 number)
@@ -262,5 +265,5 @@ void ProcessInfo::updateLayerSatisfiedFlag()
 QString ProcessInfo::stringForLayer(qint64 layer)
 {
     const Layer *known = layerWithNumber(layer);
-    return known ? StringLocalizer::stringWithIndex(known->text) : "";
+    return known ? localized(known->text) : "";
 }

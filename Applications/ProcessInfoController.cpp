@@ -214,8 +214,7 @@ QString ProcessInfoController::displayName() const
 
 QString ProcessInfoController::settingsToolTip() const
 {
-    constexpr int applicationsText = 478;
-    constexpr int noneText = 479;
+
     Requirements sorted = requirements_;
     std::ranges::sort(sorted, {}, &ProcessInfo::displayName);
     QString text;
@@ -224,6 +223,5 @@ QString ProcessInfoController::settingsToolTip() const
             text += formatted("\r\t%@ (%@)", each->displayName(),
                               ProcessInfo::stringForLayer(each->targetLayer()));
     }
-    return formatted(ToolTipLocalizer::stringWithIndex(applicationsText),
-                     text.isEmpty() ? ToolTipLocalizer::stringWithIndex(noneText) : text);
+    return localized("Applications: %@", text.isEmpty() ? localized("None") : text);
 }

@@ -45,7 +45,7 @@ bool TargetAppController::readRequirements(const QVariant &requirements)
     for (const QVariant &each : requirements.toList()) {
         const auto requirement = std::make_shared<TargetAppRequirement>();
         if (!isDictionary(each))
-            logNotA("dict", "NSDictionary");
+            logNotA("dict", "dictionary");
         else if (requirement->initWithDictionary(each.toMap()))
             appRequirements_.push_back(requirement);
     }

@@ -115,7 +115,7 @@ CorvanePrefs::CorvanePrefs()
       userDomain_("com.halvex.Gantrix4"),
       hostDomain_("com.halvex.Gantrix", PreferenceDomain::Machine)
 {
-    postStartupStep(this, StringLocalizer::stringWithIndex(168));
+    postStartupStep(this, localized("Loading user settings…"));
     readFromDisk();
     // Every write sets both marks, so there is one write, after all that they stand for.
     const bool isBefore450 = !userDomain_.value("kPre450PreferencesHandled").isValid();

@@ -1,16 +1,23 @@
 #include "Basics/Localizers.h"
 
-#include "Basics/Texts/Texts.h"
+#include "Basics/Texts/ElementTexts.h"
+#include "Basics/Texts/PaletteTexts.h"
+#include "Basics/Texts/StringTexts.h"
+#include "Basics/Texts/ToolTipTexts.h"
+#include "Basics/Texts/ToolbarTexts.h"
 #include "Platform/Bundle.h"
 
 #include <algorithm>
+#include <span>
 
-static QString localized(const TextTable &table, qint64 index)
+QString localized(KnownText text) { return text ? Platform::Bundle::localized(text.english()) : QString(); }
+
+static QString localized(std::span<const NumberedText> table, qint64 index)
 {
     if (index < 0 || index > table.back().index)
         return {};
     const auto row = std::ranges::find(table, index, &NumberedText::index);
-    return row == table.end() ? QString("") : Platform::Bundle::localized(row->english);
+    return row == table.end() ? QString("") : Platform::Bundle::localized(row->english.data());
 }
 
 QString StringLocalizer::stringWithIndex(qint64 index) { return localized(stringTexts, index); }

@@ -52,12 +52,21 @@ const Setting *PropertyHolder::settingForProperty(const QString &property) const
     return nullptr;
 }
 
+bool PropertyHolder::logUnknown(const QString &property) const
+{
+    logLine(formatted("%s has no property \"%@\"", classOf().name, property));
+    return false;
+}
+
 bool PropertyHolder::setProperty(const QVariant &value, const QString &key)
 {
     if (!value.isValid() || key.isEmpty())
         return false;
     const Setting *setting = settingForProperty(key);
-    if (!setting || !setting->field.change(*this, value, setting->within))
+    if (!setting)
+        return logUnknown(key);
+    const QVariant admitted = setting->admitted(value);
+    if (!admitted.isValid() || !setting->field.change(*this, admitted, setting->within))
         return false;
     settingChanged(*setting);
     if (setting->posts)
@@ -117,12 +126,13 @@ bool PropertyHolder::commonPropertiesWithDictionary(QVariantMap &properties) con
 bool PropertyHolder::restoreProperties(const QVariantMap &properties)
 {
     QVariantMap snapshot;
-    const bool undoable = programRole() == ProgramRole::Editor;
-    if (undoable)
-        addPropertiesToDictionary(snapshot);
+    addPropertiesToDictionary(snapshot);
+    for (auto each = properties.begin(); each != properties.end(); ++each)
+        if (!settingForProperty(each.key()) && !snapshot.contains(each.key()))
+            logUnknown(each.key());
     if (!setProperties(properties))
         return false;
-    if (undoable)
+    if (programRole() == ProgramRole::Editor)
         CorvaneUndoManager::currentUndoManager()->registerUndo(
             shared_from_this(), "restoreProperties", [this, snapshot] { restoreProperties(snapshot); });
     return true;
@@ -143,17 +153,12 @@ bool PropertyHolder::initWithDictionary(const QVariantMap &dictionary)
             return true;
         const auto found = dictionary.find(setting.key);
         if (found == dictionary.end())
-            return !setting.required || logNil("object");
+            return !setting.required || logNil(qPrintable(setting.key));
         QVariant value = setting.reading ? readValue(*found, *setting.reading) : *found;
+        if (value.isValid())
+            value = setting.admitted(value);
         if (!value.isValid())
             return setting.lenient;
-        for (const auto &[limit, sign] : {std::pair(setting.minimum, 1), std::pair(setting.maximum, -1)}) {
-            if (!limit || sign * value.toDouble() >= sign * limit->value)
-                continue;
-            if (limit->refusal)
-                return logFailed(limit->refusal);
-            value = limit->value;
-        }
         setting.field.change(*this, value, 0);
         return true;
     });

@@ -52,6 +52,9 @@ protected:
     /// A setting has changed, with all that it touches.
     virtual void settingChanged(const Setting &) {}
     const Setting *settingForProperty(const QString &property) const;
+
+private:
+    bool logUnknown(const QString &property) const;
 };
 
 /// Calls the function with every setting of the class and its bases, base classes first, until it answers

@@ -102,15 +102,38 @@ QVariant readValue(const QVariant &value, Reading reading)
     case Reading::Identifier:
         return converted(identifierValue(value), "vxwElementIdentifierValue");
     case Reading::String:
-        return ofKind(value, isString(value), "NSString");
+        return ofKind(value, isString(value), "text");
     case Reading::Data:
-        return ofKind(value, isData(value), "NSData");
+        return ofKind(value, isData(value), "block of data");
     case Reading::Array:
-        return ofKind(value, isArray(value), "NSArray");
+        return ofKind(value, isArray(value), "list");
     case Reading::Dictionary:
-        return ofKind(value, isDictionary(value), "NSDictionary");
+        return ofKind(value, isDictionary(value), "dictionary");
     }
     return {};
+}
+
+QVariant Setting::admitted(const QVariant &value) const
+{
+    if (!minimum && !maximum && reading != Reading::Double)
+        return value;
+    QVariant number = readValue(value, reading.value_or(Reading::Double));
+    if (!number.isValid())
+        return {};
+    if (!std::isfinite(number.toDouble())) {
+        logFailed("isfinite(value)", key);
+        return {};
+    }
+    for (const auto &[limit, sign] : {std::pair(minimum, 1), std::pair(maximum, -1)}) {
+        if (!limit || sign * number.toDouble() >= sign * limit->value)
+            continue;
+        if (limit->refusal) {
+            logFailed(limit->refusal);
+            return {};
+        }
+        number = limit->value;
+    }
+    return number;
 }
 
 std::optional<Reading> Field::reading() const

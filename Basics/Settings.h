@@ -64,7 +64,7 @@ private:
         place_;
 };
 
-/// The lowest or highest value that a document may hold. What lies beyond is brought to it, or, with a
+/// The lowest or highest value that a setting may have. What lies beyond is brought to it, or, with a
 /// refusal, refused with that text in the log.
 struct Limit {
     double value;
@@ -96,4 +96,8 @@ struct Setting {
     unsigned touches = Nothing;
     bool ownStep = false; ///< an edit is an undo step of its own, also right after another of the same object
     const Platform::NotificationName *posts = nullptr;
+
+    /// The value as the setting may hold it, wherever it comes from. An invalid one, after a line in the log,
+    /// when it is refused: it lies beyond a limit that refuses, or is no finite number.
+    QVariant admitted(const QVariant &value) const;
 };

@@ -136,18 +136,15 @@ const EvaluationOrder::Pointer &ActionElement::downstream()
 
 bool ActionElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 {
-    InputConnection *input = connections_.inputAtIndex(0);
-    OutputConnection *output = connections_.outputAtIndex(0);
-    if (!input || !output)
+    if (!connections_.inputCount() || !connections_.outputCount())
         return false;
-    const qint32 value = input->value();
-    if (!(handleInvalid || input->validValue()) || value == output->value())
+    const qint32 value = input().value();
+    if (!(handleInvalid || input().validValue()) || value == output().value())
         return false;
-    const bool acts = actionsEnabled && value != noValue;
-    output->changeValueTo(value, acts);
-    if (acts)
+    setOutput(value, actionsEnabled);
+    if (actionsEnabled && value != noValue)
         performAction();
-    input->setValidValue(false);
+    input().setValidValue(false);
     return true;
 }
 
@@ -155,6 +152,14 @@ void ActionElement::getOutputValueMinimum(qint32 &minimum, qint32 &maximum) cons
 {
     minimum = 0;
     maximum = 1;
+}
+
+void ActionElement::getInputValueMinimum(size_t index, qint32 &minimum, qint32 &maximum) const
+{
+    minimum = 0;
+    maximum = 255;
+    if (const OutputConnection *source = input(index).outputConnection(); source && !hasCondition(this, true))
+        source->element().getOutputValueMinimum(minimum, maximum);
 }
 
 qint32 ActionElement::minimumOutputValue() const
@@ -323,7 +328,7 @@ void ActionElement::redraw() const
 ElementImageBuilder ActionElement::imageBuilder() const
 {
     ElementImageBuilder builder{.backgroundIcon = classOf().icon,
-                                .colors = classOf().colors,
+                                .colors = classOf().colors(),
                                 .inputs = inputRows(),
                                 .outputs = outputRows()};
     updateImageBuilder(builder);
@@ -337,7 +342,7 @@ void ActionElement::updateImageBuilder(ElementImageBuilder &builder) const
 
 QString ActionElement::typeToolTip() const
 {
-    return formatted(ToolTipLocalizer::stringWithIndex(15), classOf().elementUserVisibleType());
+    return localized("%@ Building Block", classOf().elementUserVisibleType());
 }
 
 // Settings
@@ -363,8 +368,11 @@ bool ActionElement::doChange(const QString &property, const QVariant &value)
     const Setting *setting = settingForProperty(property);
     ConnectionController *controller = connectionController();
     if (setting && setting->touches & Points && controller) {
+        const QVariant admitted = setting->admitted(value);
+        if (!admitted.isValid())
+            return false;
         const QVariant current = setting->field.value(*this);
-        setting->field.change(*this, value, 0);
+        setting->field.change(*this, admitted, 0);
         const size_t remaining = inputRows().size();
         setting->field.change(*this, current, 0);
         QVariantMap wires = controller->dictRepresentation();

@@ -15,9 +15,9 @@ extern const Platform::NotificationName ActionElementLocationChanged;
 
 /// Base of every building block.
 ///
-/// A block class states its settings, its points (`inputRows`, `outputRows`), its title lines
-/// (`updateImageBuilder`) and what it does when values arrive (`updateOutputValue`, `performAction`). Its
-/// `classObject` makes it known by its "Type".
+/// A block class states its settings and its description, whose `classObject` makes it known by its "Type",
+/// and says what it does when values arrive (`updateOutputValue`, `performAction`). Its title lines are its
+/// name, unless `updateImageBuilder` has others. Arithmetic/AbsoluteValueElement.cpp is a whole block.
 class ActionElement : public CorvaneElement
 {
 public:
@@ -31,9 +31,12 @@ public:
 
     ElementConnections &connections() { return connections_; }
     const ElementConnections &connections() const { return connections_; }
-    /// The points of the block with its present settings.
-    virtual std::span<const ConnectionRow> inputRows() const { return {}; }
-    virtual std::span<const ConnectionRow> outputRows() const { return {}; }
+    /// Points that the block is known to have.
+    InputConnection &input(size_t index = 0) const { return *connections_.inputs()[qsizetype(index)]; }
+    OutputConnection &output(size_t index = 0) const { return *connections_.outputs()[qsizetype(index)]; }
+    /// The points of the description. Only a block whose settings change its points computes them.
+    virtual std::span<const ConnectionRow> inputRows() const { return classOf().inputs(); }
+    virtual std::span<const ConnectionRow> outputRows() const { return classOf().outputs(); }
     /// Makes the points fit the rows.
     virtual void buildConnections() { connections_.describe(inputRows(), outputRows()); }
     /// The source of an input has changed.
@@ -109,6 +112,18 @@ public:
     void containerWasDisabled() override;
 
 protected:
+    /// Gives the output the value, also when it has it already, so that it is fresh for the blocks behind it.
+    /// The point flashes in a pass that acts, unless there is no value. Answers true, for `updateOutputValue`
+    /// to pass on.
+    bool setOutput(qint32 value, bool actionsEnabled, size_t index = 0)
+    {
+        output(index).changeValueTo(value, actionsEnabled && value != noValue);
+        return true;
+    }
+    /// What the block that feeds the input can put out; 0 to 255 without one, or when this block feeds
+    /// itself.
+    void getInputValueMinimum(size_t index, qint32 &minimum, qint32 &maximum) const;
+
     /// Sets the title lines. The base gives the block its type as title.
     virtual void updateImageBuilder(ElementImageBuilder &builder) const;
     void settingChanged(const Setting &setting) override;

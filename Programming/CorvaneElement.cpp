@@ -20,20 +20,29 @@ const NotificationName CorvaneElementEnabledStateChanged{"CorvaneElementEnabledS
 const NotificationName CorvaneElementWillBeRemoveFromParent{"CorvaneElementWillBeRemoveFromParent"};
 
 ElementClass::ElementClass(const char *className, const HolderClass &baseClass,
-                           std::shared_ptr<Object> (*maker)(), const ElementDescription &description)
+                           std::shared_ptr<Object> (*maker)(), ElementDescription description)
     : HolderClass(className, &baseClass, maker, description.settings, description.changed),
       type(description.type),
-      nameRow(description.name),
       icon(description.icon),
-      colors(description.colors),
-      newElement(description.newElement)
+      newElement(description.newElement),
+      description_(std::move(description))
 {
 }
 
-QString ElementClass::elementUserVisibleType() const
+static bool isStated(BlockColors colors) { return colors != BlockColors::None; }
+static bool isStated(const std::vector<ConnectionRow> &rows) { return !rows.empty(); }
+
+template <class T>
+const T &ElementClass::stated(T ElementDescription::*member) const
 {
-    return nameRow < 0 ? QString() : ElementLocalizer::stringWithIndex(nameRow);
+    if (isStated(description_.*member) || this == &CorvaneElement::classObject)
+        return description_.*member;
+    return static_cast<const ElementClass *>(parent)->stated(member);
 }
+
+BlockColors ElementClass::colors() const { return stated(&ElementDescription::colors); }
+std::span<const ConnectionRow> ElementClass::inputs() const { return stated(&ElementDescription::inputs); }
+std::span<const ConnectionRow> ElementClass::outputs() const { return stated(&ElementDescription::outputs); }
 
 const Setting CorvaneElement::settings[] = {
     {.key = "Identifier",
@@ -239,14 +248,14 @@ QString CorvaneElement::toolTip() const
 QString CorvaneElement::localizedEnabledState() const
 {
     if (!RootGroup::defaultRootGroup()->isEnabled())
-        return StringLocalizer::stringWithIndex(59);
+        return localized("Disabled - Master Enable is OFF");
     switch (enabledState_) {
     case EnabledState::Inactive:
-        return StringLocalizer::stringWithIndex(58);
+        return localized("Disabled - In a Disabled Group");
     case EnabledState::Disabled:
-        return StringLocalizer::stringWithIndex(57);
+        return localized("Disabled");
     default:
-        return StringLocalizer::stringWithIndex(56);
+        return localized("Enabled");
     }
 }
 

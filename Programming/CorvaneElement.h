@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Basics/PropertyHolder.h"
+#include "Programming/SingleConnection.h"
 
 #include <QHash>
 
@@ -28,12 +29,15 @@ enum class BlockColors {
     Property
 };
 
-/// What a class of elements says of itself.
+/// What a class of elements says of itself. Where it states no colours, inputs or outputs, those of its base
+/// hold.
 struct ElementDescription {
     const char *type = ""; ///< its "Type" in documents; abstract classes have none
-    int name = -1;         ///< its name for users: a row of `ElementLocalizer`
+    KnownText name = {};   ///< for users
     const char *icon = ""; ///< the icon on its blocks and in the palette
     BlockColors colors = BlockColors::None;
+    std::vector<ConnectionRow> inputs = {};
+    std::vector<ConnectionRow> outputs = {};
     std::span<const Setting> settings = {};
     const Platform::NotificationName *changed = nullptr;
     QVariantMap newElement =
@@ -42,15 +46,23 @@ struct ElementDescription {
 
 struct ElementClass : HolderClass {
     ElementClass(const char *name, const HolderClass &base, std::shared_ptr<Platform::Object> (*make)(),
-                 const ElementDescription &description);
+                 ElementDescription description);
 
     QString type;
-    int nameRow;
     const char *icon;
-    BlockColors colors;
     QVariantMap newElement;
 
-    QString elementUserVisibleType() const;
+    QString elementUserVisibleType() const { return localized(description_.name); }
+    BlockColors colors() const;
+    std::span<const ConnectionRow> inputs() const;
+    std::span<const ConnectionRow> outputs() const;
+
+private:
+    /// Looked up when asked for: while classes are made, their bases may not be yet.
+    template <class T>
+    const T &stated(T ElementDescription::*member) const;
+
+    ElementDescription description_;
 };
 
 /// An element's own switch and that of its containers.

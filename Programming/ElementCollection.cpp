@@ -48,7 +48,7 @@ std::shared_ptr<ElementCollection> ElementCollection::collectionWithDictionary(c
         return nullptr;
     }
     if (!isString(type)) {
-        logNotA("type", "NSString");
+        logNotA("type", "text");
         return nullptr;
     }
     std::shared_ptr<ElementCollection> collection;
@@ -393,5 +393,5 @@ QVariantMap ElementCollection::scratchpadRepresentation() const
 
 QStringList ElementCollection::settingsLines() const
 {
-    return CorvaneElement::settingsLines() << formatted(ToolTipLocalizer::stringWithIndex(120), title_);
+    return CorvaneElement::settingsLines() << localized("Title: %@", title_);
 }

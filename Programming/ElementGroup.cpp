@@ -24,11 +24,11 @@ const ElementClass ElementGroup::classObject{
     "ElementGroup",
     ElementCollection::classObject,
     makeElement<ElementGroup>,
-    {.type = "Group", .name = 230, .settings = settings, .changed = &ElementGroupChangedNotification}};
+    {.type = "Group", .name = "Group", .settings = settings, .changed = &ElementGroupChangedNotification}};
 
 ElementGroup::ElementGroup()
 {
-    setTitle(StringLocalizer::stringWithIndex(120));
+    setTitle(localized("Untitled Group"));
     const auto condition = std::make_shared<ProcessInfoController>();
     condition->setEnabled(false);
     setProcessInfoController(condition);
@@ -58,7 +58,7 @@ quint64 ElementGroup::numberOfChildrenInDictionary(const QVariantMap &dictionary
 {
     const QVariant pages = dictionary.value("Pages");
     if (pages.isValid() && !isArray(pages))
-        logNotA("pageArray", "NSArray");
+        logNotA("pageArray", "list");
     quint64 count = 0;
     for (const QVariant &each : pages.toList()) {
         const QVariantMap child = each.toMap();
@@ -75,13 +75,13 @@ bool ElementGroup::initWithDictionary(const QVariantMap &dictionary)
 
     const QVariant stored = dictionary.value("ProcessInfo");
     if (stored.isValid() && !isDictionary(stored))
-        return logNotA("object", "NSDictionary");
+        return logNotA("object", "dictionary");
     auto condition = std::make_shared<ProcessInfoController>();
     bool isConverted = false;
     if (!stored.isValid() || !condition->initWithDictionary(stored.toMap())) {
         const QVariant legacy = dictionary.value("Requirements");
         if (legacy.isValid() && !isDictionary(legacy))
-            return logNotA("object", "NSDictionary");
+            return logNotA("object", "dictionary");
         condition = nullptr;
         if (legacy.isValid()) {
             const auto reader = std::make_shared<TargetAppController>();
@@ -260,6 +260,8 @@ void ElementGroup::unregisterModifier(const std::shared_ptr<ModifierElement> &mo
 QStringList ElementGroup::settingsLines() const
 {
     const size_t count = children().size();
-    const int row = count == 0 ? 255 : count == 1 ? 256 : 257;
-    return ElementCollection::settingsLines() << formatted(ToolTipLocalizer::stringWithIndex(row), count);
+    const KnownText text = count == 0   ? KnownText("Contents: <Empty>")
+                           : count == 1 ? KnownText("Contents: 1 Item")
+                                        : KnownText("Contents: %lu Items");
+    return ElementCollection::settingsLines() << localized(text, count);
 }

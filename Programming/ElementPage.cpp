@@ -30,11 +30,11 @@ const ElementClass ElementPage::classObject{
     "ElementPage",
     ElementCollection::classObject,
     makeElement<ElementPage>,
-    {.type = "Page", .name = 272, .settings = settings, .changed = &ElementPageChanged}};
+    {.type = "Page", .name = "Page", .settings = settings, .changed = &ElementPageChanged}};
 
 ElementPage::ElementPage() : connectionController_(std::make_shared<ConnectionController>())
 {
-    setTitle(StringLocalizer::stringWithIndex(121));
+    setTitle(localized("Untitled Page"));
 }
 
 ElementPage::~ElementPage() { connectionController_->forgetConnections(); }
@@ -43,7 +43,7 @@ quint64 ElementPage::numberOfChildrenInDictionary(const QVariantMap &dictionary)
 {
     const QVariant elements = dictionary.value("Elements");
     if (elements.isValid() && !isArray(elements))
-        logNotA("elementArray", "NSArray");
+        logNotA("elementArray", "list");
     return quint64(elements.toList().size());
 }
 
@@ -86,8 +86,8 @@ void ElementPage::reportProgress() const
     if (!elementsRead)
         return;
     const double marks = std::floor(std::log10(double(elementsRead) / 100) / std::log10(5));
-    const QString message =
-        formatted(StringLocalizer::stringWithIndex(179), elementsRead, QString(std::max(0, int(marks)), '!'));
+    const QString message = localized("Reading User Programming…%lu Building Blocks %@", elementsRead,
+                                      QString(std::max(0, int(marks)), '!'));
     post(EditorDelegateStartupStep, const_cast<ElementPage *>(this),
          {{EditorDelegateStartupStepMessageKey, message},
           {EditorDelegateStartupStepIncrementalCountKey, quint64(children().size())}});
@@ -467,6 +467,8 @@ ExportDependencies ElementPage::exportDependencies() const
 QStringList ElementPage::settingsLines() const
 {
     const size_t count = children().size();
-    const int row = count == 0 ? 258 : count == 1 ? 259 : 260;
-    return ElementCollection::settingsLines() << formatted(ToolTipLocalizer::stringWithIndex(row), count);
+    const KnownText text = count == 0   ? KnownText("Contents: <empty>")
+                           : count == 1 ? KnownText("Contents: 1 Building Block")
+                                        : KnownText("Contents: %lu Building Blocks");
+    return ElementCollection::settingsLines() << localized(text, count);
 }

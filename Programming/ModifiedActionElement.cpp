@@ -143,15 +143,17 @@ QStringList ModifiedActionElement::settingsLines() const
         for (const auto &modifier : requiredModifiers(requirement))
             required << formatted(
                 "%@ (%@)", modifier->name(),
-                ElementLocalizer::stringWithIndex(requirement == ModifierElement::RequiredOn ? 82 : 81));
-    lines << (required.isEmpty() ? ToolTipLocalizer::stringWithIndex(419)
-                                 : ToolTipLocalizer::stringWithIndex(420) + required.join(", "));
-    lines << ToolTipLocalizer::stringWithIndex(updateOnModifierChange_ ? 421 : 422);
+                (requirement == ModifierElement::RequiredOn ? localized("ON") : localized("OFF")));
+    lines << (required.isEmpty() ? localized("Modifiers: None")
+                                 : localized("Modifiers: ") + required.join(", "));
+    lines << (updateOnModifierChange_ ? localized("Modifier Change: Update output")
+                                      : localized("Modifier Change: Don't update output"));
     if (!useIncorrectModifierValue_)
-        lines << ToolTipLocalizer::stringWithIndex(423);
+        lines << localized("When Modifiers Are Incorrect: Current value");
     else if (minimumOutputValue() == 0 && maximumOutputValue() == 1)
-        lines << ToolTipLocalizer::stringWithIndex(incorrectModifierValue_ ? 425 : 426);
+        lines << (incorrectModifierValue_ ? localized("When Modifiers Are Incorrect: ON")
+                                          : localized("When Modifiers Are Incorrect: OFF"));
     else
-        lines << formatted(ToolTipLocalizer::stringWithIndex(424), incorrectModifierValue_);
+        lines << localized("When Modifiers Are Incorrect: %ld", incorrectModifierValue_);
     return lines;
 }

@@ -56,23 +56,18 @@ const ElementClass ModifierElement::classObject{"ModifierElement",
                                                 ActionElement::classObject,
                                                 makeElement<ModifierElement>,
                                                 {.type = "Modifier",
-                                                 .name = 267,
+                                                 .name = "Modifier",
                                                  .icon = "ElementIcon/Modifier",
                                                  .colors = BlockColors::Logic,
+                                                 .inputs = {binaryPoint},
                                                  .settings = settings,
                                                  .newElement = {{"Scope", Page}}}};
 
-ModifierElement::ModifierElement() : name_(ElementLocalizer::stringWithIndex(140)) {}
+ModifierElement::ModifierElement() : name_(localized("New Modifier")) {}
 
 QString ModifierElement::description() const
 {
     return formatted("%@ ModifierElement:{ %@ }", ActionElement::description(), name_);
-}
-
-std::span<const ConnectionRow> ModifierElement::inputRows() const
-{
-    static constexpr ConnectionRow rows[] = {{ConnectionType::Binary, 90}};
-    return rows;
 }
 
 void ModifierElement::updateImageBuilder(ElementImageBuilder &builder) const
@@ -307,6 +302,7 @@ void ModifierElement::elementsChangedIdentifiers(const IdentifierMap &newIdentif
 
 QStringList ModifierElement::settingsLines() const
 {
-    return ActionElement::settingsLines() << formatted(ToolTipLocalizer::stringWithIndex(427), name_)
-                                          << ToolTipLocalizer::stringWithIndex(428 + scope_);
+    static constexpr KnownText scopes[] = {"Visibility: All Pages", "Visibility: Pages In This Group",
+                                           "Visibility: This Page"};
+    return ActionElement::settingsLines() << localized("Name: %@", name_) << localized(scopes[scope_]);
 }

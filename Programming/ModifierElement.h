@@ -42,7 +42,6 @@ public:
     /// By name in any letter case, then by identifier; below, at or above 0.
     int compareNameTo(const ModifierElement &other) const;
 
-    std::span<const ConnectionRow> inputRows() const override;
     bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
     void performAction() override;
     std::vector<ActionElement *> clientElementsOnPage() const override;

@@ -84,7 +84,7 @@ QVariantList ProgrammingDocument::exportedItems(const QString &path)
     const QVariant collection = readPropertyListFile(path).value.toMap().value("Collection");
     if (!isArray(collection)) {
         if (collection.isValid())
-            logNotA("collectionArray", "NSArray");
+            logNotA("collectionArray", "list");
         else
             logNil("collectionArray");
         return {};
@@ -93,11 +93,11 @@ QVariantList ProgrammingDocument::exportedItems(const QString &path)
     for (const QVariant &each : collection.toList()) {
         const QVariant content = each.toMap().value("ScratchpadContent");
         if (!isDictionary(each))
-            logNotA("collectionDictionary", "NSDictionary");
+            logNotA("collectionDictionary", "dictionary");
         else if (!content.isValid())
             logNil("itemArray");
         else if (!isArray(content))
-            logNotA("itemArray", "NSArray");
+            logNotA("itemArray", "list");
         else
             items << content.toList();
     }

@@ -63,14 +63,14 @@ void RootGroup::buildPages(const QVariantList &dictionaries)
 
 void RootGroup::rebuild()
 {
-    postStartupStep(this, StringLocalizer::stringWithIndex(178));
+    postStartupStep(this, localized("Reading User Programming…"));
     const bool masterEnable = CorvanePrefs::sharedPrefs().masterEnable;
     const ProgrammingDocument::Programming programming = ProgrammingDocument::read();
 
     quint64 count = 0;
     for (const QVariant &each : programming.dictionaries) {
         if (!isDictionary(each)) {
-            logNotA("dict", "NSDictionary");
+            logNotA("dict", "dictionary");
             continue;
         }
         const QVariantMap dictionary = each.toMap();

@@ -35,10 +35,10 @@ bool SharedValueController::initWithDictionary(const QVariantMap &dictionary)
 {
     const QVariant definitions = dictionary.value("ValueDefinitions");
     if (definitions.isValid() && !isArray(definitions))
-        return logNotA("object", "NSArray");
+        return logNotA("object", "list");
     for (const QVariant &definition : definitions.toList()) {
         if (!isDictionary(definition))
-            return logNotA("dictionaryRepresentation", "NSDictionary");
+            return logNotA("dictionaryRepresentation", "dictionary");
         if (const auto value = std::make_shared<SharedValue>(); value->initWithDictionary(definition.toMap()))
             sharedValues_.push_back(value);
     }
@@ -62,7 +62,7 @@ void SharedValueController::importSharedValues(const QVariantMap &dictionary)
 {
     for (const QVariant &definition : dictionary.value("ValueDefinitions").toList()) {
         if (!isDictionary(definition)) {
-            logNotA("dictionary", "NSDictionary");
+            logNotA("dictionary", "dictionary");
             return;
         }
         const auto value = std::make_shared<SharedValue>();

@@ -6,7 +6,10 @@
 #include "Programming/ElementPage.h"
 #include "Programming/Workspace.h"
 
-QPointF SingleConnection::locationInElement() const { return {row_->x, isInput() ? 6.0 : 34.0}; }
+QPointF SingleConnection::locationInElement() const
+{
+    return {row_->x, row_->y.value_or(isInput() ? 6 : 34)};
+}
 
 QPointF SingleConnection::locationInWorkspace() const
 {
@@ -26,16 +29,18 @@ QRectF SingleConnection::boundsInWorkspace() const
 
 QString SingleConnection::toolTip() const
 {
+    static constexpr KnownText inputs[] = {"ON/OFF Input Connection", "Number Input Connection"};
+    static constexpr KnownText outputs[] = {"ON/OFF Output Connection", "Number Output Connection"};
     const CorvanePrefs &prefs = CorvanePrefs::sharedPrefs();
     QStringList parts;
     if (prefs.toolTipConnectionType) {
-        if (row_->typeToolTip >= 0)
-            parts << ToolTipLocalizer::stringWithIndex(row_->typeToolTip);
+        if (row_->typeToolTip)
+            parts << localized(row_->typeToolTip);
         else if (type() != ConnectionType::Math)
-            parts << ToolTipLocalizer::stringWithIndex((isInput() ? 134 : 136) + int(type()));
+            parts << localized((isInput() ? inputs : outputs)[int(type())]);
     }
-    if (prefs.toolTipConnectionUsage && row_->usageToolTip >= 0)
-        parts << ToolTipLocalizer::stringWithIndex(row_->usageToolTip);
+    if (prefs.toolTipConnectionUsage && row_->usageToolTip)
+        parts << localized(row_->usageToolTip);
     return parts.join("\n\n");
 }
 

@@ -1,8 +1,12 @@
 #pragma once
 
+#include "Basics/Localizers.h"
+
 #include <QRectF>
 #include <QString>
 #include <QVarLengthArray>
+
+#include <optional>
 
 class ActionElement;
 class OutputConnection;
@@ -13,14 +17,20 @@ enum class ConnectionType : qint8 { Binary = 0, Integer = 1, Math = 2 };
 /// A value that stands for "there is none". It travels like any other and never makes a block act.
 inline constexpr qint32 noValue = qint32(0x80000000);
 
-/// A connection point as its block's class describes it. The texts are rows of the localizers; -1 is none.
+/// A connection point as its block's class describes it.
 struct ConnectionRow {
     ConnectionType type = ConnectionType::Binary;
     double x = 90; ///< from the block's left edge
-    int label = -1;
-    int typeToolTip = -1;
-    int usageToolTip = -1;
+    std::optional<double> y =
+        {}; ///< from its top, for a point that is not in the usual row of inputs or outputs
+    KnownText label = {};
+    KnownText typeToolTip = {}; ///< in place of what is said of all points of the type
+    KnownText usageToolTip = {};
 };
+
+/// The points in the middle of a block, which most have.
+inline constexpr ConnectionRow binaryPoint{ConnectionType::Binary};
+inline constexpr ConnectionRow integerPoint{ConnectionType::Integer};
 
 /// A value is fresh in the sweep in which it arrived. Sweeps are counted, so that beginning one makes all
 /// older values stale without touching them.

@@ -63,7 +63,7 @@ std::optional<QVariantMap> converted(const QVariantMap &dictionary, std::span<co
         if (found == dictionary.end()) {
             if (!old.required)
                 continue;
-            logNil("object");
+            logNil(qPrintable(old.key));
             return {};
         }
         const QVariant value = readValue(*found, old.reading);

@@ -46,7 +46,7 @@ std::optional<std::shared_ptr<HIDElementAttributes>> olderAttributes(const QVari
 {
     const QVariant descriptor = block.value("HIDElementDescriptor");
     if (descriptor.isValid() && !isDictionary(descriptor)) {
-        logNotA("object", "NSDictionary");
+        logNotA("object", "dictionary");
         return {};
     }
     QVariantMap dictionary;

@@ -64,7 +64,7 @@ SourceController::SourceController()
          {DeviceTypesControllerTypeListChangedNotification, DevicePreferencesChangedNotification})
         observations_.observe(name, [this](const Notification &) { deviceTypesChanged(); });
 
-    postStartupStep(this, StringLocalizer::stringWithIndex(185));
+    postStartupStep(this, localized("Inspecting attached devices…"));
     buildExistingSources();
 }
 

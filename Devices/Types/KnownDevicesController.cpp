@@ -64,7 +64,7 @@ void KnownDevicesController::rebuild()
         dictionary.insert(readPropertyListFile(Bundle::resource("Factory Devices.plist")).value.toMap());
 
     const bool isGood = known.state == PropertyListFile::Absent || isDictionary(known.value) ||
-                        logNotA("object", "NSDictionary", known.problem);
+                        logNotA("object", "dictionary", known.problem);
     const bool isAllRead = buildDeviceTypesWithDictionary(dictionary) && isGood;
     if (!isAllRead && programRole() == ProgramRole::Editor) {
         moveFileAside(filePath());
@@ -80,7 +80,7 @@ bool KnownDevicesController::buildDeviceTypesWithDictionary(const QVariantMap &d
     const auto readSet = [&](const char *key, const HolderClass &kind, const auto &add) {
         const QVariant set = dictionary.value(key, QVariantMap());
         if (!isDictionary(set))
-            return logNotA("object", "NSDictionary");
+            return logNotA("object", "dictionary");
         for (const QVariant &entry : set.toMap())
             for (const QVariant &stored : isDictionary(entry) ? QVariantList{entry} : entry.toList())
                 if (isDictionary(stored))
@@ -100,7 +100,7 @@ bool KnownDevicesController::buildDeviceTypesWithDictionary(const QVariantMap &d
 
     const QVariant keys = dictionary.value("ExplicitDeviceTypes", QVariantList());
     if (!isArray(keys))
-        return logNotA("object", "NSArray");
+        return logNotA("object", "list");
     for (const QVariant &key : keys.toList())
         if (isString(key))
             explicitDeviceTypes_.insert(key.toString());

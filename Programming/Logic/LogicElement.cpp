@@ -25,33 +25,34 @@ const Setting LogicElement::settings[] = {
      .touches = Points},
 };
 
-const ElementClass LogicElement::classObject{
-    "LogicElement",
-    ActionElement::classObject,
-    nullptr,
-    {.colors = BlockColors::Logic, .settings = settings, .changed = &LogicElementChanged}};
+const ElementClass LogicElement::classObject{"LogicElement",
+                                             ActionElement::classObject,
+                                             nullptr,
+                                             {.colors = BlockColors::Logic,
+                                              .outputs = {binaryPoint},
+                                              .settings = settings,
+                                              .changed = &LogicElementChanged}};
 const ElementClass LogicGateElement::classObject{"LogicGateElement", LogicElement::classObject, nullptr, {}};
 
 const ElementClass LogicANDElement::classObject{
     "LogicANDElement",
     LogicGateElement::classObject,
     makeElement<LogicANDElement>,
-    {.type = "AND", .name = 245, .icon = "ElementIcon/LogicAND", .colors = BlockColors::Logic}};
+    {.type = "AND", .name = "AND", .icon = "ElementIcon/LogicAND"}};
 const ElementClass LogicNOTElement::classObject{
     "LogicNOTElement",
     LogicElement::classObject,
     makeElement<LogicNOTElement>,
-    {.type = "NOT", .name = 246, .icon = "ElementIcon/LogicNOT", .colors = BlockColors::Logic}};
-const ElementClass LogicORElement::classObject{
-    "LogicORElement",
-    LogicGateElement::classObject,
-    makeElement<LogicORElement>,
-    {.type = "OR", .name = 247, .icon = "ElementIcon/LogicOR", .colors = BlockColors::Logic}};
+    {.type = "NOT", .name = "NOT", .icon = "ElementIcon/LogicNOT"}};
+const ElementClass LogicORElement::classObject{"LogicORElement",
+                                               LogicGateElement::classObject,
+                                               makeElement<LogicORElement>,
+                                               {.type = "OR", .name = "OR", .icon = "ElementIcon/LogicOR"}};
 const ElementClass LogicXORElement::classObject{
     "LogicXORElement",
     LogicGateElement::classObject,
     makeElement<LogicXORElement>,
-    {.type = "XOR", .name = 248, .icon = "ElementIcon/LogicXOR", .colors = BlockColors::Logic}};
+    {.type = "XOR", .name = "XOR", .icon = "ElementIcon/LogicXOR"}};
 
 std::span<const ConnectionRow> LogicElement::inputRows() const
 {
@@ -63,17 +64,7 @@ std::span<const ConnectionRow> LogicElement::inputRows() const
     static constexpr ConnectionRow five[] = {
         {Binary, 28}, {Binary, 59}, {Binary, 90}, {Binary, 121}, {Binary, 152}};
     static constexpr std::span<const ConnectionRow> rows[] = {one, two, three, four, five};
-    if (inputCount_ < 1 || inputCount_ > mostInputs) {
-        logLine(formatted("invalid input count:%lu", inputCount_));
-        return {};
-    }
     return rows[inputCount_ - 1];
-}
-
-std::span<const ConnectionRow> LogicElement::outputRows() const
-{
-    static constexpr ConnectionRow rows[] = {{ConnectionType::Binary, 90}};
-    return rows;
 }
 
 bool LogicElement::doChange(const QString &property, const QVariant &value)
@@ -110,15 +101,6 @@ bool LogicElement::doChange(const QString &property, const QVariant &value)
     return ActionElement::doChange(property, value);
 }
 
-bool LogicElement::setOutput(qint32 result, bool actionsEnabled)
-{
-    OutputConnection &output = *connections().outputAtIndex(0);
-    if (result == output.value())
-        return false;
-    output.changeValueTo(result, actionsEnabled && result != noValue);
-    return true;
-}
-
 bool LogicGateElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 {
     const auto &inputs = connections().inputs();
@@ -135,18 +117,18 @@ bool LogicGateElement::updateOutputValue(bool actionsEnabled, bool handleInvalid
         isFresh |= (*input)->validValue();
         const qint32 value = (*input)->value();
         if (value == noValue)
-            return isFresh && setOutput(noValue, actionsEnabled);
+            return isFresh && setResult(noValue, actionsEnabled);
         zeros += value == 0;
         ones += value == 1;
     }
     if (!isConnected)
-        return setOutput(0, actionsEnabled);
-    return isFresh && setOutput(result(zeros, ones), actionsEnabled);
+        return setResult(0, actionsEnabled);
+    return isFresh && setResult(result(zeros, ones), actionsEnabled);
 }
 
 QStringList LogicGateElement::settingsLines() const
 {
-    return LogicElement::settingsLines() << formatted(ToolTipLocalizer::stringWithIndex(343), inputCount());
+    return LogicElement::settingsLines() << localized("Number of Inputs: %lu", inputCount());
 }
 
 bool LogicNOTElement::doChange(const QString &property, const QVariant &value)
@@ -156,11 +138,10 @@ bool LogicNOTElement::doChange(const QString &property, const QVariant &value)
 
 bool LogicNOTElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 {
-    const InputConnection &input = *connections().inputAtIndex(0);
-    if (!input.outputConnection())
-        return setOutput(0, actionsEnabled);
-    if (!handleInvalid && !input.validValue())
+    if (!input().outputConnection())
+        return setResult(0, actionsEnabled);
+    if (!handleInvalid && !input().validValue())
         return false;
-    const quint32 value = quint32(input.value());
-    return setOutput(value <= 1 ? qint32(value ^ 1) : noValue, actionsEnabled);
+    const quint32 value = quint32(input().value());
+    return setResult(value <= 1 ? qint32(value ^ 1) : noValue, actionsEnabled);
 }

@@ -12,7 +12,6 @@ public:
     quint64 inputCount() const { return inputCount_; }
 
     std::span<const ConnectionRow> inputRows() const override;
-    std::span<const ConnectionRow> outputRows() const override;
     /// With fewer inputs, the wires that stay move to the first ones.
     bool doChange(const QString &property, const QVariant &value) override;
 
@@ -20,7 +19,10 @@ protected:
     explicit LogicElement(quint64 inputCount) : inputCount_(inputCount) {}
 
     /// Gives the output the result. Answers whether it was another.
-    bool setOutput(qint32 result, bool actionsEnabled);
+    bool setResult(qint32 result, bool actionsEnabled)
+    {
+        return result != output().value() && setOutput(result, actionsEnabled);
+    }
 
 private:
     static const Setting settings[];
@@ -82,7 +84,7 @@ public:
     const ElementClass &classOf() const override { return classObject; }
 
     LogicNOTElement() : LogicElement(1) {}
-    std::span<const ConnectionRow> inputRows() const override { return outputRows(); }
+    std::span<const ConnectionRow> inputRows() const override { return {&binaryPoint, 1}; }
     bool doChange(const QString &property, const QVariant &value) override;
     bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
 };

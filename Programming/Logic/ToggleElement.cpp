@@ -28,53 +28,42 @@ const Setting ToggleElement::settings[] = {
 };
 
 const ElementClass ResettableElement::classObject{
-    "ResettableElement", ActionElement::classObject, nullptr, {.settings = settings}};
+    "ResettableElement",
+    ActionElement::classObject,
+    nullptr,
+    {.colors = BlockColors::Logic, .outputs = {binaryPoint}, .settings = settings}};
 const ElementClass ToggleElement::classObject{"ToggleElement",
                                               ResettableElement::classObject,
                                               makeElement<ToggleElement>,
                                               {.type = "Toggle",
-                                               .name = 285,
+                                               .name = "Toggle",
                                                .icon = "ElementIcon/Toggle",
-                                               .colors = BlockColors::Logic,
+
                                                .settings = settings,
                                                .changed = &ToggleElementChanged}};
 const ElementClass BooleanLatchElement::classObject{"BooleanLatchElement",
                                                     ResettableElement::classObject,
                                                     makeElement<BooleanLatchElement>,
                                                     {.type = "BooleanLatch",
-                                                     .name = 214,
+                                                     .name = "ON/OFF Latch",
                                                      .icon = "ElementIcon/BooleanLatch",
-                                                     .colors = BlockColors::Logic,
+
                                                      .changed = &BooleanLatchElementChanged}};
 
-std::span<const ConnectionRow> ResettableElement::outputRows() const
-{
-    static constexpr ConnectionRow rows[] = {{Binary, 90}};
-    return rows;
-}
+void ResettableElement::determineInitialValue() { setOutput(initialValue_, false); }
 
-void ResettableElement::determineInitialValue()
-{
-    connections().outputAtIndex(0)->changeValueTo(initialValue_, false);
-}
-
-bool ResettableElement::setOutput(qint32 value, bool actionsEnabled)
+bool ResettableElement::setState(qint32 value, bool actionsEnabled)
 {
     if (hasResetInput_ && connections().inputs().back()->value() == 1)
         value = initialValue_;
-    OutputConnection &output = *connections().outputAtIndex(0);
-    if (value == output.value())
-        return false;
-    output.changeValueTo(value, actionsEnabled && value != noValue);
-    return true;
+    return value != output().value() && setOutput(value, actionsEnabled);
 }
 
-QStringList ResettableElement::linesWithRows(int initialValueRow) const
+QStringList ResettableElement::linesWith(KnownText initialValue) const
 {
     return ActionElement::settingsLines()
-           << formatted(ToolTipLocalizer::stringWithIndex(initialValueRow),
-                        ElementLocalizer::stringWithIndex(initialValue_ ? 82 : 81))
-           << ToolTipLocalizer::stringWithIndex(initialValueRow + (hasResetInput_ ? 1 : 2));
+           << localized(initialValue, initialValue_ ? localized("ON") : localized("OFF"))
+           << (hasResetInput_ ? localized("Has Reset Input: YES") : localized("Has Reset Input: NO"));
 }
 
 bool ToggleElement::takeResetValue(const QVariant &value)
@@ -87,18 +76,23 @@ bool ToggleElement::takeResetValue(const QVariant &value)
 std::span<const ConnectionRow> ToggleElement::inputRows() const
 {
     static constexpr ConnectionRow rows[] = {
-        {Binary, 90}, {.type = Binary, .x = 152, .label = 79, .typeToolTip = 138, .usageToolTip = 139}};
+        {Binary, 90},
+        {.type = Binary,
+         .x = 152,
+         .label = "RESET",
+         .typeToolTip = "RESET Connection",
+         .usageToolTip = "When this connection is ON, the output will be set to the reset value"}};
     return std::span(rows).first(hasResetInput_ ? 2 : 1);
 }
 
 bool ToggleElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 {
-    const InputConnection &data = *connections().inputAtIndex(0);
-    qint32 value = connections().outputAtIndex(0)->value();
+    const InputConnection &data = input();
+    qint32 value = output().value();
     if (data.value() == 1 && previousInputValue_ != 1 && (handleInvalid || data.validValue()))
         value = value == 1 ? 0 : 1;
     previousInputValue_ = data.value();
-    if (!setOutput(value, actionsEnabled))
+    if (!setState(value, actionsEnabled))
         return false;
     connections().invalidateInputValues();
     return true;
@@ -106,24 +100,33 @@ bool ToggleElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 
 std::span<const ConnectionRow> BooleanLatchElement::inputRows() const
 {
-    static constexpr ConnectionRow on{.type = Binary, .x = 52, .label = 82, .usageToolTip = 149};
-    static constexpr ConnectionRow off{.type = Binary, .x = 128, .label = 81, .usageToolTip = 150};
+    static constexpr ConnectionRow on{.type = Binary,
+                                      .x = 52,
+                                      .label = "ON",
+                                      .usageToolTip =
+                                          "When this connection is turned ON, the output will turn ON"};
+    static constexpr ConnectionRow off{.type = Binary,
+                                       .x = 128,
+                                       .label = "OFF",
+                                       .usageToolTip =
+                                           "When this connection is turned ON, the output will turn OFF"};
     static constexpr auto at = [](ConnectionRow row, double x) {
         row.x = x;
         return row;
     };
     static constexpr ConnectionRow two[] = {on, off};
     static constexpr ConnectionRow three[] = {
-        at(on, 45), at(off, 90), {.type = Binary, .x = 152, .label = 79, .typeToolTip = 138}};
+        at(on, 45),
+        at(off, 90),
+        {.type = Binary, .x = 152, .label = "RESET", .typeToolTip = "RESET Connection"}};
     return hasResetInput_ ? std::span<const ConnectionRow>(three) : two;
 }
 
 bool BooleanLatchElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 {
     const auto turnedOn = [&](size_t index) {
-        const InputConnection &input = *connections().inputAtIndex(index);
-        return input.value() == 1 && (handleInvalid || input.validValue());
+        return input(index).value() == 1 && (handleInvalid || input(index).validValue());
     };
-    const qint32 current = connections().outputAtIndex(0)->value();
-    return setOutput(turnedOn(0) ? 1 : turnedOn(1) ? 0 : current, actionsEnabled);
+    const qint32 current = output().value();
+    return setState(turnedOn(0) ? 1 : turnedOn(1) ? 0 : current, actionsEnabled);
 }

@@ -9,13 +9,13 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    std::span<const ConnectionRow> outputRows() const override;
     void determineInitialValue() override;
 
 protected:
     /// Gives the output the value, or the initial one while "RESET" is ON. Answers whether it had another.
-    bool setOutput(qint32 value, bool actionsEnabled);
-    QStringList linesWithRows(int initialValueRow) const;
+    bool setState(qint32 value, bool actionsEnabled);
+
+    QStringList linesWith(KnownText initialValue) const;
 
     qint32 initialValue_ = 0;
     bool hasResetInput_ = false;
@@ -33,7 +33,7 @@ public:
 
     std::span<const ConnectionRow> inputRows() const override;
     bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
-    QStringList settingsLines() const override { return linesWithRows(549); }
+    QStringList settingsLines() const override { return linesWith("Initial/Reset Value: %@"); }
 
 private:
     static const Setting settings[];
@@ -50,5 +50,5 @@ public:
 
     std::span<const ConnectionRow> inputRows() const override;
     bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
-    QStringList settingsLines() const override { return linesWithRows(112); }
+    QStringList settingsLines() const override { return linesWith("Initial Value: %@"); }
 };

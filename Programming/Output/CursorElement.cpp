@@ -43,9 +43,9 @@ const ElementClass CursorElement::classObject{"CursorElement",
                                               OutputElement::classObject,
                                               makeElement<CursorElement>,
                                               {.type = "Cursor",
-                                               .name = 221,
+                                               .name = "Cursor",
                                                .icon = "ElementIcon/Cursor",
-                                               .colors = BlockColors::Output,
+
                                                .settings = settings,
                                                .changed = &CursorElementChanged}};
 
@@ -120,35 +120,41 @@ const char *verticalArrow(qint32 direction) { return direction < 0 ? "â†‘" : "â†
 
 void CursorElement::updateImageBuilder(ElementImageBuilder &builder) const
 {
+    static constexpr KnownText corners[] = {"TL", "BL", "BR", "TR"};
     const qint64 x = std::llround(xLocation_);
     const qint64 y = std::llround(yLocation_);
     if (action_ == Relative)
         builder.backgroundPrimaryValue =
-            formatted(ElementLocalizer::stringWithIndex(65), xMagnitude_, horizontalArrow(xDirection_),
-                      yMagnitude_, verticalArrow(yDirection_));
+            localized("Move %ld %@, %ld %@", xMagnitude_, horizontalArrow(xDirection_), yMagnitude_,
+                      verticalArrow(yDirection_));
     else if (action_ == Absolute)
-        builder.backgroundPrimaryValue = formatted(ElementLocalizer::stringWithIndex(66), x, y);
+        builder.backgroundPrimaryValue = localized("%ld, %ld on screen", x, y);
     else
-        builder.backgroundPrimaryValue = formatted(ElementLocalizer::stringWithIndex(67), x, y,
-                                                   ElementLocalizer::stringWithIndex(68 + corner_));
+        builder.backgroundPrimaryValue =
+            localized("%ld, %ld from window %@", x, y, localized(corners[corner_]));
 }
 
 QStringList CursorElement::settingsLines() const
 {
-    const auto line = [](int row, const auto &...values) {
-        return formatted(ToolTipLocalizer::stringWithIndex(row), values...);
-    };
+    static constexpr KnownText corners[] = {"Anchor Corner: Top Left", "Anchor Corner: Bottom Left",
+                                            "Anchor Corner: Bottom Right", "Anchor Corner: Top Right"};
     QStringList lines = OutputElement::settingsLines();
     if (action_ == Relative) {
-        lines << line(198) << line(199, xMagnitude_, horizontalArrow(xDirection_))
-              << line(200, yMagnitude_, verticalArrow(yDirection_));
+        lines << localized("Type: Relative Movement")
+              << localized("Horizontal Movement: %ld pixels %@", xMagnitude_, horizontalArrow(xDirection_))
+              << localized("Vertical Movement: %ld pixels %@", yMagnitude_, verticalArrow(yDirection_));
     } else {
-        lines << line(action_ == Absolute ? 197 : 206) << line(201, std::llround(xLocation_))
-              << line(202, std::llround(yLocation_));
+        lines << (action_ == Absolute ? localized("Type: Screen Position")
+                                      : localized("Type: Window Position"))
+              << localized("Horizontal Location: %ld pixels", std::llround(xLocation_))
+              << localized("Vertical Location: %ld pixels", std::llround(yLocation_));
         if (action_ == Absolute)
-            lines << line(203, minimumX_, maximumX_) << line(204, minimumY_, maximumY_);
+            lines << localized("Horizontal Sceen Dimensions: %ld...%ld", minimumX_, maximumX_)
+                  << localized("Vertical Sceen Dimensions: %ld...%ld", minimumY_, maximumY_);
         else
-            lines << line(corner_ == WindowPointerTask::TopLeft ? 210 : 206 + corner_);
+            lines << localized(corners[corner_]);
     }
-    return lines << line(offAction_ == ReturnCursor ? 212 : 211);
+    return lines << (offAction_ == ReturnCursor
+                         ? localized("When turned OFF: Return cursor to original location")
+                         : localized("When turned OFF: Do nothing"));
 }

@@ -18,9 +18,9 @@ const ElementClass KeyboardKeysElement::classObject{"KeyboardKeysElement",
                                                     TimedOutputElement::classObject,
                                                     makeElement<KeyboardKeysElement>,
                                                     {.type = "Keyboard Keys",
-                                                     .name = 242,
+                                                     .name = "Keystrokes",
                                                      .icon = "ElementIcon/KeyboardKeys",
-                                                     .colors = BlockColors::Output,
+
                                                      .settings = settings,
                                                      .changed = &KeyboardKeysElementChanged}};
 
@@ -58,5 +58,7 @@ void KeyboardKeysElement::updateImageBuilder(ElementImageBuilder &builder) const
 
 QStringList KeyboardKeysElement::settingsLines() const
 {
-    return linesWithRows(319, SingleKeyEvent::keysText(trueKeys_), SingleKeyEvent::keysText(falseKeys_));
+    return typingLines(
+        {"ON Keys: %@", "OFF Keys: %@", "Speed: %@ keys per second", "Speed: As fast as possible"},
+        SingleKeyEvent::keysText(trueKeys_), SingleKeyEvent::keysText(falseKeys_));
 }

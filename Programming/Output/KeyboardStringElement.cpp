@@ -17,9 +17,9 @@ const ElementClass KeyboardStringElement::classObject{"KeyboardStringElement",
                                                       TimedOutputElement::classObject,
                                                       makeElement<KeyboardStringElement>,
                                                       {.type = "Keyboard String",
-                                                       .name = 243,
+                                                       .name = "Text",
                                                        .icon = "ElementIcon/KeyboardString",
-                                                       .colors = BlockColors::Output,
+
                                                        .settings = settings,
                                                        .changed = &KeyboardStringElementChanged}};
 

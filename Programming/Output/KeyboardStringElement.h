@@ -10,7 +10,12 @@ public:
     const ElementClass &classOf() const override { return classObject; }
 
     KeyboardStringElement();
-    QStringList settingsLines() const override { return linesWithRows(329, trueText_, falseText_); }
+    QStringList settingsLines() const override
+    {
+        return typingLines(
+            {"ON Text: %@", "OFF Text: %@", "Speed: %@ characters per second", "Speed: As fast as possible"},
+            trueText_, falseText_);
+    }
 
 protected:
     void buildCorvaneTasks(TaskLists &onTaskList, TaskLists &offTaskList) const override;

@@ -31,9 +31,9 @@ const ElementClass MouseButtonElement::classObject{"MouseButtonElement",
                                                    OutputElement::classObject,
                                                    makeElement<MouseButtonElement>,
                                                    {.type = "Mouse Button",
-                                                    .name = 268,
+                                                    .name = "Mouse Button",
                                                     .icon = "ElementIcon/MouseButton",
-                                                    .colors = BlockColors::Output,
+
                                                     .settings = settings,
                                                     .changed = &MouseButtonElementChanged}};
 
@@ -43,11 +43,13 @@ namespace
 constexpr int buttonsWithNames = 3;
 
 struct ActionTexts {
-    int face;
-    int toolTip;
+    KnownText face;
+    KnownText toolTip;
 };
-constexpr ActionTexts textsOfActions[] = {{149, 445}, {150, 446}, {151, 447},
-                                          {152, 448}, {153, 449}, {148, 444}};
+constexpr ActionTexts textsOfActions[] = {
+    {"Down", "Button Down"},    {"Up", "Button Up"},        {"Single", "Single Click"},
+    {"Double", "Double Click"}, {"Triple", "Triple Click"}, {"None", "None"},
+};
 
 } // namespace
 
@@ -83,23 +85,21 @@ OutputElement::TaskLists MouseButtonElement::taskListsOfAction(qint32 action) co
 
 void MouseButtonElement::updateImageBuilder(ElementImageBuilder &builder) const
 {
-    static constexpr int namesOfButtons[buttonsWithNames] = {154, 156, 155};
-    builder.backgroundPrimaryValue = button_ < buttonsWithNames
-                                         ? ElementLocalizer::stringWithIndex(namesOfButtons[button_])
-                                         : formatted(ElementLocalizer::stringWithIndex(147), button_ + 1);
-    builder.backgroundTertiaryValue = ElementLocalizer::stringWithIndex(textsOfActions[onAction_].face) +
-                                      " / " +
-                                      ElementLocalizer::stringWithIndex(textsOfActions[offAction_].face);
+    static constexpr KnownText namesOfButtons[buttonsWithNames] = {"Left Button", "Right Button",
+                                                                   "Middle Button"};
+    builder.backgroundPrimaryValue = button_ < buttonsWithNames ? localized(namesOfButtons[button_])
+                                                                : localized("Button %lu", button_ + 1);
+    builder.backgroundTertiaryValue =
+        localized(textsOfActions[onAction_].face) + " / " + localized(textsOfActions[offAction_].face);
 }
 
 QStringList MouseButtonElement::settingsLines() const
 {
-    const auto line = [](int row, qint32 action) {
-        return formatted(ToolTipLocalizer::stringWithIndex(row),
-                         ToolTipLocalizer::stringWithIndex(textsOfActions[action].toolTip));
-    };
+    static constexpr KnownText buttons[buttonsWithNames] = {"Button: Left Button", "Button: Right Button",
+                                                            "Button: Middle Button"};
     return OutputElement::settingsLines()
-           << (button_ < buttonsWithNames ? ToolTipLocalizer::stringWithIndex(438 + button_)
-                                          : formatted(ToolTipLocalizer::stringWithIndex(441), button_ + 1))
-           << line(443, onAction_) << line(442, offAction_);
+           << (button_ < buttonsWithNames ? localized(buttons[button_])
+                                          : localized("Button: #%lu", button_ + 1))
+           << localized("ON Action: %@", localized(textsOfActions[onAction_].toolTip))
+           << localized("OFF Action: %@", localized(textsOfActions[offAction_].toolTip));
 }

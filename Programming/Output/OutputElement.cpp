@@ -14,18 +14,11 @@ const Setting OutputElement::settings[] = {
      .reading = Reading::Array},
 };
 
-const ElementClass OutputElement::classObject{"OutputElement",
-                                              ActionElement::classObject,
-                                              nullptr,
-                                              {.colors = BlockColors::Output, .settings = settings}};
-
-std::span<const ConnectionRow> OutputElement::inputRows() const
-{
-    static constexpr ConnectionRow rows[] = {{ConnectionType::Binary, 90}};
-    return rows;
-}
-
-std::span<const ConnectionRow> OutputElement::outputRows() const { return OutputElement::inputRows(); }
+const ElementClass OutputElement::classObject{
+    "OutputElement",
+    ActionElement::classObject,
+    nullptr,
+    {.colors = BlockColors::Output, .inputs = {binaryPoint}, .outputs = {binaryPoint}, .settings = settings}};
 
 // The chain
 
@@ -33,7 +26,7 @@ void OutputElement::connectionsUpdated()
 {
     leaveChain();
     ActionElement::connectionsUpdated();
-    const OutputConnection *source = connections().inputAtIndex(0)->outputConnection();
+    const OutputConnection *source = input().outputConnection();
     upstream_ = source ? as<OutputElement>(&source->element()) : nullptr;
     if (upstream_)
         upstream_->addDownstreamOutputElement(*this);
@@ -165,19 +158,19 @@ void OutputElement::rebuildTaskLists()
 bool OutputElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 {
     const bool changed = ActionElement::updateOutputValue(actionsEnabled, handleInvalid);
-    if (changed && (!actionsEnabled || connections().outputAtIndex(0)->value() == noValue))
+    if (changed && (!actionsEnabled || output().value() == noValue))
         releaseHeldKeys();
     return changed;
 }
 
 const OutputElement::TaskLists &OutputElement::currentTaskList() const
 {
-    return connections().outputAtIndex(0)->value() ? onTaskList_ : offTaskList_;
+    return output().value() ? onTaskList_ : offTaskList_;
 }
 
 void OutputElement::performAction()
 {
-    hasTurnedOn_ = connections().outputAtIndex(0)->value() != 0;
+    hasTurnedOn_ = output().value() != 0;
     performTaskList(currentTaskList());
 }
 

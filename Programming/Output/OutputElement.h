@@ -16,8 +16,6 @@ public:
 
     using TaskLists = std::vector<CorvaneTask>;
 
-    std::span<const ConnectionRow> inputRows() const override;
-    std::span<const ConnectionRow> outputRows() const override;
     void connectionsUpdated() override;
     void willBeAddedToParent(ElementCollection *newParent) override;
     void wasAddedToParent() override;

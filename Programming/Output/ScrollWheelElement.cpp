@@ -25,9 +25,9 @@ const ElementClass ScrollWheelElement::classObject{"ScrollWheelElement",
                                                    OutputElement::classObject,
                                                    makeElement<ScrollWheelElement>,
                                                    {.type = "Scroll Wheel",
-                                                    .name = 280,
+                                                    .name = "Scroll Wheel",
                                                     .icon = "ElementIcon/ScrollWheel",
-                                                    .colors = BlockColors::Output,
+
                                                     .settings = settings,
                                                     .changed = &ScrollWheelElementChanged}};
 
@@ -44,16 +44,18 @@ void ScrollWheelElement::buildCorvaneTasks(TaskLists &onTaskList, TaskLists &) c
 void ScrollWheelElement::updateImageBuilder(ElementImageBuilder &builder) const
 {
     static constexpr const char *arrows[][2] = {{"↑", "↓"}, {"←", "→"}, {"↑", "↓"}};
-    builder.backgroundPrimaryValue = ElementLocalizer::stringWithIndex(180 + index_);
+    static constexpr KnownText wheels[] = {"Vertical Wheel", "Horizontal Wheel", "Third Wheel"};
+    builder.backgroundPrimaryValue = localized(wheels[index_]);
     builder.backgroundTertiaryValue = QString(arrows[index_][direction_]) + " " + QString::number(movement_);
 }
 
 QStringList ScrollWheelElement::settingsLines() const
 {
-    static constexpr int movements[][2] = {{518, 519}, {521, 520}, {518, 519}};
+    static constexpr KnownText movements[][2] = {{"Movement: Up %ld", "Movement: Down %ld"},
+                                                 {"Movement: Left %ld", "Movement: Right %ld"}};
     return OutputElement::settingsLines()
-           << (index_ == Vertical     ? ToolTipLocalizer::stringWithIndex(517)
-               : index_ == Horizontal ? ToolTipLocalizer::stringWithIndex(516)
-                                      : ElementLocalizer::stringWithIndex(182))
-           << formatted(ToolTipLocalizer::stringWithIndex(movements[index_][direction_]), movement_);
+           << (index_ == Vertical     ? localized("Scroll Wheel: Vertical")
+               : index_ == Horizontal ? localized("Scroll Wheel: Horizontal")
+                                      : localized("Third Wheel"))
+           << localized(movements[index_ == Horizontal][direction_], movement_);
 }

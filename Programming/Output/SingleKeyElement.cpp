@@ -29,9 +29,9 @@ const ElementClass SingleKeyElement::classObject{"SingleKeyElement",
                                                  KeyboardKeysElement::classObject,
                                                  makeElement<SingleKeyElement>,
                                                  {.type = "SingleKey",
-                                                  .name = 281,
+                                                  .name = "Single Key",
                                                   .icon = "ElementIcon/SingleKey",
-                                                  .colors = BlockColors::Output,
+
                                                   .settings = settings}};
 
 SingleKeyElement::Chord SingleKeyElement::chord() const
@@ -106,6 +106,6 @@ void SingleKeyElement::buildCorvaneTasks(TaskLists &onTaskList, TaskLists &offTa
 QStringList SingleKeyElement::settingsLines() const
 {
     return OutputElement::settingsLines()
-           << formatted(ToolTipLocalizer::stringWithIndex(530), SingleKeyEvent::keysText(trueKeys_))
-           << ToolTipLocalizer::stringWithIndex(oneShot_ ? 532 : 531);
+           << localized("Key: %@", SingleKeyEvent::keysText(trueKeys_))
+           << (oneShot_ ? localized("Behavior: One-Shot") : localized("Behavior: Press and Hold"));
 }

@@ -54,13 +54,11 @@ void TimedOutputElement::performAction()
     OutputElement::performAction();
 }
 
-QStringList TimedOutputElement::linesWithRows(int firstRow, const QString &onKeys,
-                                              const QString &offKeys) const
+QStringList TimedOutputElement::typingLines(const TypingTexts &texts, const QString &onKeys,
+                                            const QString &offKeys) const
 {
     return OutputElement::settingsLines()
-           << formatted(ToolTipLocalizer::stringWithIndex(firstRow + 1), onKeys)
-           << formatted(ToolTipLocalizer::stringWithIndex(firstRow), offKeys)
-           << (limitKeySpeed_ ? formatted(ToolTipLocalizer::stringWithIndex(firstRow + 2),
-                                          TimingElement::secondsText(keysPerSecond_))
-                              : ToolTipLocalizer::stringWithIndex(firstRow + 3));
+           << localized(texts.on, onKeys) << localized(texts.off, offKeys)
+           << (limitKeySpeed_ ? localized(texts.limited, TimingElement::secondsText(keysPerSecond_))
+                              : localized(texts.unlimited));
 }

@@ -17,8 +17,11 @@ public:
 protected:
     /// The milliseconds that each key or character takes; 0 for as fast as possible.
     double millisecondsPerKey() const;
-    /// The tool tip's lines on what is typed and how fast, from the first of four rows of texts.
-    QStringList linesWithRows(int firstRow, const QString &onKeys, const QString &offKeys) const;
+    struct TypingTexts {
+        KnownText on, off, limited, unlimited;
+    };
+    /// The tool tip's lines on what is typed and how fast.
+    QStringList typingLines(const TypingTexts &texts, const QString &onKeys, const QString &offKeys) const;
 
 private:
     static const Setting settings[];

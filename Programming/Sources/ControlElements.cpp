@@ -6,23 +6,16 @@ const ElementClass ButtonElement::classObject{
     "ButtonElement",
     SourceElement::classObject,
     makeElement<ButtonElement>,
-    {.type = "Button", .name = 217, .icon = "GenericDevice", .colors = BlockColors::DeviceInput}};
-const ElementClass AxisElement::classObject{
-    "AxisElement",
-    SourceElement::classObject,
-    makeElement<AxisElement>,
-    {.type = "Axis", .name = 204, .icon = "GenericDevice", .colors = BlockColors::DeviceInput}};
+    {.type = "Button", .name = "Button", .icon = "GenericDevice", .outputs = {SourceElement::binaryOutput}}};
+const ElementClass AxisElement::classObject{"AxisElement",
+                                            SourceElement::classObject,
+                                            makeElement<AxisElement>,
+                                            {.type = "Axis", .name = "Axis", .icon = "GenericDevice"}};
 const ElementClass HatswitchElement::classObject{
     "HatswitchElement",
     SourceElement::classObject,
     makeElement<HatswitchElement>,
-    {.type = "Hatswitch", .name = 231, .icon = "GenericDevice", .colors = BlockColors::DeviceInput}};
-
-std::span<const ConnectionRow> ButtonElement::outputRows() const
-{
-    static constexpr ConnectionRow rows[] = {{ConnectionType::Binary}};
-    return rows;
-}
+    {.type = "Hatswitch", .name = "Hatswitch", .icon = "GenericDevice"}};
 
 void ButtonElement::getOutputValueMinimum(qint32 &minimum, qint32 &maximum) const
 {
@@ -32,7 +25,7 @@ void ButtonElement::getOutputValueMinimum(qint32 &minimum, qint32 &maximum) cons
 
 bool ButtonElement::isRepeated(qint32 value) const
 {
-    return filterRepeatedEvents_ && value == connections().outputAtIndex(0)->value();
+    return filterRepeatedEvents_ && value == output().value();
 }
 
 QString AxisElement::elementUserVisibleType() const

@@ -24,40 +24,38 @@ const ElementClass DelayElement::classObject{"DelayElement",
                                              TimingElement::classObject,
                                              makeElement<DelayElement>,
                                              {.type = "Delay",
-                                              .name = 222,
+                                              .name = "Delay",
                                               .icon = "ElementIcon/Delay",
-                                              .colors = BlockColors::Logic,
+
                                               .settings = settings,
                                               .changed = &DelayElementDelayChanged}};
 
 bool DelayElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 {
-    const InputConnection &input = *connections().inputAtIndex(0);
-    OutputConnection &output = *connections().outputAtIndex(0);
     switch (state_) {
     case State::Idle:
-        if (input.value() != 1 || !(handleInvalid || input.validValue()))
+        if (input().value() != 1 || !(handleInvalid || input().validValue()))
             break;
         if (interval_ >= 0.01) {
             startTimer(interval_);
             state_ = State::Timing;
         } else {
-            output.changeValueTo(1, actionsEnabled);
+            setOutput(1, actionsEnabled);
             state_ = State::On;
         }
         break;
     case State::Timing:
-        if (input.value() == 0 && cancelAction_ == Cancel)
+        if (input().value() == 0 && cancelAction_ == Cancel)
             abortTimer();
         break;
     case State::Expired:
-        if (input.value() == 1 || cancelAction_ == Continue)
-            output.changeValueTo(1, actionsEnabled);
+        if (input().value() == 1 || cancelAction_ == Continue)
+            setOutput(1, actionsEnabled);
         state_ = State::On;
         break;
     case State::On:
-        if (input.value() == 0) {
-            output.changeValueTo(0, actionsEnabled);
+        if (input().value() == 0) {
+            setOutput(0, actionsEnabled);
             state_ = State::Idle;
         }
         break;
@@ -82,19 +80,20 @@ void DelayElement::abortTimer()
 void DelayElement::determineInitialValue()
 {
     TimingElement::determineInitialValue();
-    const qint32 value = connections().inputAtIndex(0)->value();
-    connections().outputAtIndex(0)->changeValueTo(value, false);
+    const qint32 value = input().value();
+    setOutput(value, false);
     state_ = value == 1 ? State::On : State::Idle;
 }
 
 void DelayElement::updateImageBuilder(ElementImageBuilder &builder) const
 {
-    builder.backgroundPrimaryValue = formatted(ElementLocalizer::stringWithIndex(74), secondsText(interval_));
+    builder.backgroundPrimaryValue = localized("Delay    %@ s", secondsText(interval_));
 }
 
 QStringList DelayElement::settingsLines() const
 {
     return TimingElement::settingsLines()
-           << formatted(ToolTipLocalizer::stringWithIndex(227), secondsText(interval_))
-           << ToolTipLocalizer::stringWithIndex(cancelAction_ == Cancel ? 228 : 229);
+           << localized("Delay Duration: %@ s", secondsText(interval_))
+           << (cancelAction_ == Cancel ? localized("OFF Action: Cancel Delay")
+                                       : localized("OFF Action: Continue Delay"));
 }

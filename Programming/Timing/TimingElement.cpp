@@ -22,7 +22,10 @@ double uptime() { return double(Machine::current().clock().uptime()) / 1e9; }
 } // namespace
 
 const ElementClass TimingElement::classObject{
-    "TimingElement", ActionElement::classObject, nullptr, {.colors = BlockColors::Logic}};
+    "TimingElement",
+    ActionElement::classObject,
+    nullptr,
+    {.colors = BlockColors::Logic, .inputs = {binaryPoint}, .outputs = {binaryPoint}}};
 
 double TimingElement::roundedTimingValue(double seconds) { return std::round(seconds * 100) / 100; }
 
@@ -32,14 +35,6 @@ QString TimingElement::secondsText(double seconds)
     locale.setNumberOptions(QLocale::OmitGroupSeparator);
     return locale.toString(roundedTimingValue(seconds), 'g', 12);
 }
-
-std::span<const ConnectionRow> TimingElement::inputRows() const
-{
-    static constexpr ConnectionRow rows[] = {{ConnectionType::Binary, 90}};
-    return rows;
-}
-
-std::span<const ConnectionRow> TimingElement::outputRows() const { return TimingElement::inputRows(); }
 
 void TimingElement::startTimer(double interval)
 {

@@ -22,8 +22,6 @@ public:
     /// Called by the page when the timer fires. Answers when it is to fire next; nothing when it ends.
     std::optional<Platform::Moment> timerFired();
 
-    std::span<const ConnectionRow> inputRows() const override;
-    std::span<const ConnectionRow> outputRows() const override;
     void determineInitialValue() override;
     void willBeAddedToParent(ElementCollection *newParent) override;
 

@@ -180,10 +180,10 @@ TEST_F(ProcessInfoTest, ReadsAndWritesWhatDocumentsHold)
         QVariantMap read;
         QString message;
     } failures[] = {
-        {{{"Layer", 1}}, "object is nil"},
-        {{{"Path", 1}}, "object is not a NSString"},
+        {{{"Layer", 1}}, "Path is nil"},
+        {{{"Path", 1}}, "object is not a text"},
         {{{"Path", "/a"}, {"Layer", QVariantList()}}, "object does not respond to integerValue"},
-        {{{"Path", "/a"}, {"Reference", "/b"}}, "object is not a NSDictionary"},
+        {{{"Path", "/a"}, {"Reference", "/b"}}, "object is not a dictionary"},
     };
     for (const auto &each : failures) {
         const LogCapture log;

@@ -77,12 +77,12 @@ TEST(LogLines, sayWhatFailed)
         EXPECT_FALSE(logFailed("name.length"));
         EXPECT_FALSE(logTrue("row == -1", "3"));
         EXPECT_FALSE(logNil("value"));
-        EXPECT_FALSE(logNotA("value", "NSString", "7"));
+        EXPECT_FALSE(logNotA("value", "text", "7"));
         EXPECT_FALSE(logNoResponse("value", "count"));
         EXPECT_FALSE(logNotConforming("value", "Source"));
         EXPECT_THAT(capture.messages(),
                     testing::ElementsAre("name.length failed", "row == -1 true with 3", "value is nil",
-                                         "value is not a NSString with 7", "value does not respond to count",
+                                         "value is not a text with 7", "value does not respond to count",
                                          "value does not conform to Source"));
     }
     logLine("after");

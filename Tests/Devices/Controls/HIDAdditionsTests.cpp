@@ -104,8 +104,8 @@ TEST(Descriptors, GiveRecordsOfDevices)
     EXPECT_TRUE(deviceAttributesDictionaryWithDescriptor({{HIDDeviceProductIDKey, 1}}).isEmpty());
     EXPECT_TRUE(
         deviceAttributesDictionaryWithDescriptor(with(plain, "CVDIdentifier", QVariantList())).isEmpty());
-    EXPECT_THAT(log.messages(),
-                ElementsAre("object is nil", "object does not respond to vxwElementIdentifierValue"));
+    EXPECT_THAT(log.messages(), ElementsAre("HIDDeviceVendorID is nil",
+                                            "object does not respond to vxwElementIdentifierValue"));
 }
 
 TEST(Descriptors, GiveRecordsOfElements)
@@ -125,7 +125,7 @@ TEST(Descriptors, GiveRecordsOfElements)
     EXPECT_EQ(withoutDevice.value(HIDElementCookieKey), 7);
     EXPECT_TRUE(
         elementAttributesDictionaryWithDescriptor(with(elementDescriptor, HIDElementNameKey, 5)).isEmpty());
-    EXPECT_THAT(log.messages(), ElementsAre("object is nil", "object is not a NSString"));
+    EXPECT_THAT(log.messages(), ElementsAre("HIDDeviceProductID is nil", "object is not a text"));
 }
 
 } // namespace

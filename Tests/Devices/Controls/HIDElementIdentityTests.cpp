@@ -125,7 +125,7 @@ TEST_F(HIDElementIdentityTest, TellsBlocksWithoutAControlFromBadOnes)
                                      {{"ElementTypeID", QVariantMap()}}})
         EXPECT_EQ(HIDElementIdentity::withDictionary(block), std::nullopt);
     EXPECT_THAT(log.messages(),
-                ElementsAre("object does not respond to objectForKey:", "object is not a NSDictionary",
+                ElementsAre("object does not respond to objectForKey:", "object is not a dictionary",
                             "object does not respond to integerValue",
                             "object does not respond to integerValue"));
 }

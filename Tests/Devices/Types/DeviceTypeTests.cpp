@@ -143,8 +143,8 @@ TEST(DeviceType, RefusesBadDictionaries)
                                    {{HIDElementCookieKey, QVariantList()}}})
         EXPECT_FALSE(read(bad));
     EXPECT_FALSE(DeviceType::withDictionary({}, 410));
-    EXPECT_THAT(log.messages(), ElementsAre("object does not respond to intValue", "object is not a NSString",
-                                            "object is not a NSDictionary", "object is nil"));
+    EXPECT_THAT(log.messages(), ElementsAre("object does not respond to intValue", "object is not a text",
+                                            "object is not a dictionary", "HIDDeviceMaxCookie is nil"));
 }
 
 TEST(DeviceType, FindsItsControls)

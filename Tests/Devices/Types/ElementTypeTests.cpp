@@ -80,7 +80,7 @@ TEST(ElementType, IsReadInTheClassWhoseKeysAreThere)
         {with(slots, {{"RequisiteValue", QByteArray()}}),
          ElementType::classObject,
          {"object does not respond to intValue"}},
-        {with(mask, {{"MaskData", "FF"}}), ElementType::classObject, {"object is not a NSData"}},
+        {with(mask, {{"MaskData", "FF"}}), ElementType::classObject, {"object is not a block of data"}},
         {with(number, {{"Offset", 6}}),
          ElementType::classObject,
          {"_offset % 8 == 0 || _offset % 8 == 4 failed"}},
@@ -107,8 +107,8 @@ TEST(ElementType, RefusesBadDictionaries)
          {QVariantMap{{HIDElementCookieKey, QVariantList()}}, {{"UserElementName", 5}}})
         EXPECT_FALSE(read(bad));
     EXPECT_FALSE(ElementType::elementTypeWithDictionary({{HIDElementCookieKey, 5}}));
-    EXPECT_THAT(log.messages(), ElementsAre("object does not respond to intValue", "object is not a NSString",
-                                            "object is nil"));
+    EXPECT_THAT(log.messages(), ElementsAre("object does not respond to intValue", "object is not a text",
+                                            "HIDElementType is nil"));
 }
 
 TEST(ElementType, DecodesItsPartOfTheValue)

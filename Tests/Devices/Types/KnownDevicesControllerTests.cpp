@@ -161,7 +161,7 @@ TEST_F(KnownDevicesControllerTest, ReadsWhatItCan)
     LogCapture log;
     known = startWith({{"UserDeviceTypes", several}, {"MasterDeviceTypes", "none"}});
     EXPECT_THAT(versions(*known), ElementsAre(2));
-    EXPECT_THAT(log.messages(), ElementsAre("object is not a NSDictionary"));
+    EXPECT_THAT(log.messages(), ElementsAre("object is not a dictionary"));
     EXPECT_EQ(readPropertyListFile(path_ + ".damaged").value.toMap().value("MasterDeviceTypes"), "none");
     EXPECT_TRUE(known->needsToBeWritten());
 }
