@@ -1,0 +1,84 @@
+#pragma once
+
+#include <QString>
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+class QAction;
+class QMenu;
+class QObject;
+class QWidget;
+
+/// All that users can ask for by a menu, a shortcut, a tool button or a tile. Each has one row in the table
+/// of Commands.cpp, with its text, shortcut and icon.
+enum class Command {
+    Separator, ///< a line between the items of a menu
+
+    // The application and its windows
+    Save,
+    Quit,
+    Undo,
+    Redo,
+    MasterEnable,
+    StartStopHelper,
+    ShowGrid,
+    About,
+
+    // Whatever is selected
+    Cut,
+    Copy,
+    Paste,
+    Duplicate,
+    Delete,
+    SelectAll,
+    DeselectAll,
+
+    // The outline and the tiles
+    Export,
+    NewGroup,
+    NewPage,
+
+    // Pages
+
+    // Palettes and inspectors
+};
+
+/// How a command stands at the moment.
+struct CommandState {
+    bool enabled = true;
+    bool visible = true;
+    std::optional<bool> checked = {};
+    QString text = {}; ///< in place of the table's, such as "Disable Page"
+};
+
+/// What a command does in one part of the editor.
+struct CommandHandler {
+    Command command;
+    std::function<void()> perform;
+    std::function<CommandState()> state = {}; ///< none: always enabled
+};
+
+/// A command is sought from a widget upwards through its parents, and last among those of the application.
+/// The menu bar and the shortcuts start at the widget that has the focus (from a tool window they go on at
+/// the one that has it in the main window), a context menu or a button at the widget that it is made for. A
+/// command that nobody offers is disabled.
+namespace Commands
+{
+
+/// The widget, or with none the application, handles these for as long as it lives.
+void offer(QWidget *widget, std::vector<CommandHandler> handlers);
+
+CommandState state(Command command, QWidget *from);
+/// Does nothing, and answers false, while the command is disabled.
+bool perform(Command command, QWidget *from);
+
+/// An action that shows the command's row and performs it from that widget; with none, from the focus.
+QAction *action(Command command, QWidget *from, QObject *owner);
+void addTo(QMenu &menu, const std::vector<Command> &commands, QWidget *from);
+/// Some state has changed: the actions that are in sight follow, once, after this turn. Menus ask when they
+/// open, and shortcuts when they are pressed.
+void statesChanged();
+
+} // namespace Commands
