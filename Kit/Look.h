@@ -16,7 +16,7 @@ extern const Platform::NotificationName Changed;
 void install();
 
 bool isDark();
-/// A colour of the look's table, such as "BuildingBlockGrid/MajorGridline".
+/// A colour of the look's table, such as "BuildingBlockGrid/MajorGridline" or "Status/Red".
 QColor color(const char *name);
 /// The palette's colour for text at an opacity in percent.
 QColor text(int percent);
