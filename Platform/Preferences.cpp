@@ -107,10 +107,17 @@ QVariantMap &values()
     static QVariantMap all;
     return all;
 }
+
+QString &domainName()
+{
+    static QString name;
+    return name;
+}
 } // namespace
 
 void start(const QString &domain, const QStringList &arguments)
 {
+    domainName() = domain;
     values() = storedIn(PreferenceDomain(domain).path()).value_or(QVariantMap());
     for (qsizetype i = 0; i + 1 < arguments.size(); ++i)
         if (arguments[i].startsWith('-') && !arguments[i + 1].startsWith('-'))
@@ -120,6 +127,16 @@ void start(const QString &domain, const QStringList &arguments)
 QVariant value(const QString &key) { return values().value(key); }
 
 bool isOn(const QString &key) { return boolValue(value(key)).value_or(false); }
+
+void setValue(const QString &key, const QVariant &value)
+{
+    change(values(), key, value);
+    if (domainName().isEmpty())
+        return;
+    PreferenceDomain domain(domainName());
+    domain.setValue(key, value);
+    domain.synchronize();
+}
 
 } // namespace UserDefaults
 

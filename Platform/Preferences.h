@@ -44,6 +44,8 @@ namespace UserDefaults
 void start(const QString &domain, const QStringList &arguments);
 QVariant value(const QString &key);
 bool isOn(const QString &key);
+/// Also for later runs. An invalid value removes the key.
+void setValue(const QString &key, const QVariant &value);
 } // namespace UserDefaults
 
 } // namespace Platform
