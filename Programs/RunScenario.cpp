@@ -19,17 +19,17 @@ or a property list: a programming document or an exported one.
 With --check it prints nothing when all that comes out is what the scenario's lines with a >
 say, in their order:
 
-    device pad 05F3:0405 "Maker" "Pad" 05010907A101 0509190129081500250175019508 8102 C0
-    page "Two seconds later"
-    block key Button control=pad:9/1
-    block later Delay Duration=2
-    block click "Mouse Button"
-    wire key>later>click
-    start
-    plug pad
-    set pad 9/1 1
-    wait 3
-    > 2.000 button 0 down
+device pad 05F3:0405 "Maker" "Pad" 05010907A101 0509190129081500250175019508 8102 C0
+page "Two seconds later"
+block key Button control=pad:9/1
+block later Delay Duration=2
+block click "Mouse Button"
+wire key>later>click
+start
+plug pad
+set pad 9/1 1
+wait 3
+> 2.000 button 0 down
 
 )";
 
@@ -42,13 +42,14 @@ struct Line {
 QList<Line> linesOf(const QString &path)
 {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
+    if (!file.open(QIODevice::ReadOnly | QIODevice::Text))
         throw ScenarioError{file.errorString()};
     QList<Line> lines;
     int number = 0;
     for (const QString &text : QString::fromUtf8(file.readAll()).split('\n')) {
         ++number;
-        if (!lines.isEmpty() && text.startsWith(' '))
+        if (!lines.isEmpty() && text.startsWith(' ') && !lines.last().text.isEmpty() &&
+            !lines.last().text.startsWith('#'))
             lines.last().text += text;
         else
             lines.append({number, text});
@@ -126,7 +127,11 @@ int main(int argc, char **argv)
 {
     QStringList arguments(argv + 1, argv + argc);
     const bool isChecked = arguments.removeAll("--check") > 0;
+    const QTemporaryDir root;
+    Platform::Folders::setRoot(root.path());
+    QDir().mkpath(Platform::Folders::home());
     if (arguments.contains("--help")) {
+        const Platform::SimulatedMachine machine; // for the blocks that tell their settings
         std::printf("%s%s", usage, qPrintable(Scenario::help()));
         return 0;
     }
@@ -134,8 +139,5 @@ int main(int argc, char **argv)
         std::fprintf(stderr, "%s", "RunScenario [--check] SCENARIO [PROGRAMMING], or RunScenario --help\n");
         return 2;
     }
-    const QTemporaryDir root;
-    Platform::Folders::setRoot(root.path());
-    QDir().mkpath(Platform::Folders::home());
     return Runner(arguments[0], isChecked).run(arguments.value(1)) ? 0 : 1;
 }

@@ -3,7 +3,10 @@
 #include <QMap>
 #include <QVariant>
 
-/// Collects programming that is written down block by block, with names in the place of identifiers.
+enum class ConnectionType : qint8;
+
+/// Collects programming that is written down block by block, with names in the place of identifiers. What the
+/// program would refuse or pass over in silence throws a ScenarioError.
 class ProgrammingText
 {
 public:
@@ -31,9 +34,12 @@ private:
     struct Block {
         quint64 identifier;
         QVariantMap settings;
+        QList<ConnectionType> inputs = {};
+        QList<ConnectionType> outputs = {};
     };
 
     QList<Collection> &collections();
+    void addCollection(const QString &type, const QString &title, QVariantMap settings);
     Collection &currentPage();
     Block &block(const QString &name);
     QVariantList dictionariesOf(const QList<Collection> &collections) const;

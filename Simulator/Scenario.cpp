@@ -8,6 +8,7 @@
 #include "Platform/PropertyList.h"
 #include "Platform/TextFormat.h"
 #include "Programming/ProgrammingDocument.h"
+#include "Simulator/BlockTypes.h"
 #include "Simulator/KeyNames.h"
 
 #include <QJsonArray>
@@ -64,9 +65,9 @@ const Scenario::Command Scenario::commands[] = {
     {"end", "", "Ends the group.", &Scenario::endGroup},
     {"page", "TITLE [KEY=VALUE...]", "Begins a page.", &Scenario::addPage},
     {"block", "NAME TYPE [KEY=VALUE...]",
-     "Puts a block on the page. Types and keys are those of programming documents. An input block gets its "
-     "control "
-     "with control=DEVICE:PAGE/USAGE.",
+     "Puts a block on the page. Types and keys are those of programming documents, listed below.\n"
+     "    An input block gets its control with control=DEVICE:PAGE/USAGE, a block that presses a key\n"
+     "    gets it with key=USAGE.",
      &Scenario::addBlock},
     {"wire", "FROM>TO[>...]",
      "Wires blocks, from first outputs to first inputs. a.1>b:2 goes from the second output to the third "
@@ -110,7 +111,10 @@ A VALUE is a number, true, false, a "text", a list [1, 2] or a dictionary {"key"
         if (*command.help)
             text += QString("    %1\n").arg(command.help);
     }
-    return text;
+    return text +
+           "\nThe types of blocks, with their points, their keys and the values that those have unless "
+           "told:\n\n" +
+           blockTypesText();
 }
 
 // Reading a line
@@ -148,7 +152,7 @@ QVariant valueOf(const QString &word)
     if (const qlonglong number = word.toLongLong(&isNumber, 0); isNumber)
         return number;
     const QJsonArray array = QJsonDocument::fromJson('[' + word.toUtf8() + ']').array();
-    if (array.isEmpty() && QString("\"[{").contains(word.front()))
+    if (array.isEmpty() && !word.isEmpty() && QString("\"[{").contains(word.front()))
         throw ScenarioError{word + " is no text, list or dictionary"};
     return array.size() == 1 ? array[0].toVariant() : QVariant(word);
 }
@@ -161,9 +165,18 @@ Number numberOf(const QString &word, Number least, Number greatest)
     const QVariant value = valueOf(word);
     bool isNumber = false;
     const double number = value.toDouble(&isNumber);
-    if (!isNumber || number < double(least) || number > double(greatest))
+    if (!isNumber || !(number >= double(least) && number <= double(greatest)))
         throw ScenarioError{word + " is not a number, or out of range"};
+    if (double(Number(number)) != number)
+        throw ScenarioError{word + " is no whole number"};
     return Number(number);
+}
+
+bool isFirstOf(const QString &word, const QString &first, const QString &second)
+{
+    if (word != first && word != second)
+        throw ScenarioError{word + " is neither " + first + " nor " + second};
+    return word == first;
 }
 
 QByteArray bytesOf(const QStringList &words)
@@ -179,9 +192,9 @@ QByteArray bytesOf(const QStringList &words)
 
 void Scenario::perform(const QString &line)
 {
-    Words words = wordsOf(line);
-    if (words.isEmpty() || words.first().startsWith('#'))
+    if (line.trimmed().isEmpty() || line.trimmed().startsWith('#'))
         return;
+    Words words = wordsOf(line);
     const QString name = words.takeFirst();
     const auto command = std::ranges::find(commands, name, &Command::name);
     if (command == std::end(commands))
@@ -214,8 +227,13 @@ void Scenario::describeDevice(const Words &words)
     const HIDModel model{quint16(numbers.captured(1).toUInt(nullptr, 16)),
                          quint16(numbers.captured(2).toUInt(nullptr, 16)), textOf(words[2]), textOf(words[3]),
                          bytesOf(words.sliced(4))};
-    if (!devices_.try_emplace(words[0], machine_, model).second)
+    const auto [device, isNew] = devices_.try_emplace(words[0], machine_, model);
+    if (!isNew)
         throw ScenarioError{"there is a device " + words[0] + " already"};
+    if (device->second.descriptor.topLevelCollections.empty()) {
+        devices_.erase(device);
+        throw ScenarioError{"the descriptor has no collection"};
+    }
 }
 
 Scenario::Device &Scenario::deviceNamed(const QString &name)
@@ -230,6 +248,8 @@ SimulatedHID &Scenario::device(const QString &name) { return deviceNamed(name).h
 
 const HIDElementInfo &Scenario::Device::control(const QString &usage) const
 {
+    if (usage.split('/', Qt::SkipEmptyParts).size() != 2)
+        throw ScenarioError{'"' + usage + "\" is not PAGE/USAGE"};
     const quint32 page = numberOf(usage.section('/', 0, 0), 0u, 0xFFFFu);
     const quint32 number = numberOf(usage.section('/', 1), 0u, 0xFFFFu);
     for (const HIDElementInfo &element : descriptor.elements)
@@ -310,7 +330,7 @@ void Scenario::addWire(const Words &words) { text_.addWire(words[0]); }
 
 void Scenario::addRequirement(const Words &words)
 {
-    text_.addRequirement(words[0], words[1], words[2] == "ON");
+    text_.addRequirement(words[0], words[1], isFirstOf(words[2], "ON", "OFF"));
 }
 
 QVariantList Scenario::programming()
@@ -387,8 +407,9 @@ void Scenario::comeBack(const Words &) { machine_.session().setActive(true); }
 
 void Scenario::chooseLayout(const Words &words)
 {
-    machine_.keyboardLayouts().choose(words[0] == "accents" ? SimulatedKeyboardLayouts::usWithDeadKeys()
-                                                            : SimulatedKeyboardLayouts::us());
+    machine_.keyboardLayouts().choose(isFirstOf(words[0], "us", "accents")
+                                          ? SimulatedKeyboardLayouts::us()
+                                          : SimulatedKeyboardLayouts::usWithDeadKeys());
 }
 
 // What comes out
