@@ -4,6 +4,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QStandardPaths>
 
 namespace
 {
@@ -92,8 +93,20 @@ QString vxw_enclosingAppBundleURL(const QString &path)
 QString applicationNameForURL(const QString &path)
 {
     if (hasSuffix(path, "desktop")) {
-        if (const auto entry = Platform::readDesktopEntry(path))
+        if (const auto entry = Platform::readDesktopEntry(path, Platform::Unlisted::Too))
             return entry->localizedName;
     }
     return QFileInfo(path).completeBaseName();
+}
+
+QString applicationIconForURL(const QString &path)
+{
+    if (const auto entry = hasSuffix(path, "desktop")
+                               ? Platform::readDesktopEntry(path, Platform::Unlisted::Too)
+                               : std::nullopt)
+        return entry->icon;
+    static Platform::DesktopEntries entries(
+        QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation));
+    const Platform::DesktopEntry *entry = entries.entryFor(path, {});
+    return entry ? entry->icon : QString();
 }

@@ -27,3 +27,5 @@ QString vxw_enclosingAppBundleURL(const QString &path);
 
 /// The name that users know, as far as the file tells it.
 QString applicationNameForURL(const QString &path);
+/// Its icon's name in the icon theme, or the icon's path; empty when no desktop entry tells one.
+QString applicationIconForURL(const QString &path);

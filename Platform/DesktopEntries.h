@@ -18,10 +18,18 @@ struct DesktopEntry {
     QString localizedName; ///< in the user's language
     QString windowClass;   ///< what its windows say, where that is not the identifier
     QString program;       ///< empty when that alone would not start the application
+    QString icon;          ///< a name in the icon theme, or a path
+    QString command;       ///< with its places for files and addresses
+    QStringList mimeTypes; ///< what it can open
+    bool needsTerminal;
 };
 
-/// Nothing for files that describe no application, or one that is not shown to users.
-std::optional<DesktopEntry> readDesktopEntry(const QString &path);
+/// Whether applications count that menus don't show, such as those that only open files for others.
+enum class Unlisted { Not, Too };
+/// Nothing for files that describe no application.
+std::optional<DesktopEntry> readDesktopEntry(const QString &path, Unlisted unlisted = Unlisted::Not);
+/// The keys and values under "[group]" in a file of the desktop's form.
+QHash<QString, QString> readDesktopGroup(const QString &path, const QString &group);
 
 /// The applications that the desktop knows.
 class DesktopEntries

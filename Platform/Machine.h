@@ -6,13 +6,16 @@
 #include "Platform/HID.h"
 #include "Platform/KeyboardLayout.h"
 #include "Platform/MainLoop.h"
-#include "Platform/ScriptComponent.h"
 #include "Platform/Services.h"
 #include "Platform/Session.h"
 #include "Platform/Threads.h"
 
 namespace Platform
 {
+
+class Launcher;
+class ScriptComponent;
+class Sounds;
 
 /// The world outside the program. There are two: the Linux machine that the program runs on, and a simulated
 /// one whose clock moves only when told to and which records what is put out. No other code can tell which it
@@ -38,12 +41,13 @@ public:
     virtual Desktop &desktop() = 0;
     virtual KeyboardLayouts &keyboardLayouts() = 0;
     virtual Session &session() = 0;
+    virtual Launcher &launcher() = 0;
+    virtual Sounds &sounds() = 0;
+    virtual ScriptComponent &scripts() = 0;
     Services &services() { return services_; }
-    ScriptComponent &scripts() { return scripts_; }
 
 private:
     Services services_;
-    ScriptComponent scripts_;
     Machine *outer_; ///< the one that this replaces while it lives, as a test may do
 };
 

@@ -1,18 +1,36 @@
 #pragma once
 
-#include "Platform/ResultCode.h"
+#include <QStringList>
 
-#include <QString>
+#include <functional>
 
 namespace Platform
 {
 
-/// Runs the scripts that documents hold. They are written in the language of another system, for which
-/// neither machine has an interpreter, so every script is answered as unsupported.
+/// Runs scripts that begin with "#!", each in a process of its own, with the interpreter that is named there
+/// and no shell in between.
 class ScriptComponent
 {
 public:
-    ResultCode execute(const QString &) { return resultUnsupported; }
+    struct Script {
+        QString source;
+        QString path = {}; ///< of the file that it was read from
+    };
+    struct Outcome {
+        int errorNumber = 0; ///< the script's exit code, or -1 when it did not start or crashed
+        QString result = {}; ///< the last line that it printed
+        QString errorMessage = {};
+    };
+
+    virtual ~ScriptComponent() = default;
+
+    /// The program that the first line names, and its one argument if it has one. Nothing for a text in a
+    /// language that needs no such line.
+    static QStringList interpreterOf(const QString &source);
+    virtual bool isInstalled(const QString &program) const = 0;
+
+    /// Returns at once. The outcome comes in a later turn of the main loop.
+    virtual void run(const Script &script, std::function<void(const Outcome &)> finished) = 0;
 };
 
 } // namespace Platform

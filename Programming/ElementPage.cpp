@@ -11,7 +11,6 @@
 #include "Programming/PageController.h"
 #include "Programming/RootGroup.h"
 #include "Programming/StandInElement.h"
-#include "Programming/Timing/TimingElement.h"
 #include "Programming/Workspace.h"
 
 #include <algorithm>
@@ -163,11 +162,12 @@ void ElementPage::resetChildValues()
         step.element->determineInitialValue();
 }
 
-// Timers of timing blocks
+// Timers of blocks
 
-void ElementPage::registerTimingElement(TimingElement &element, Moment firstFireDate)
+void ElementPage::registerTimingElement(ActionElement &element, Moment firstFireDate, TimerFired fired)
 {
     PageTimer &entry = timers_[&element];
+    entry.fired = fired;
     entry.registration = ++lastTimerRegistration_;
     if (entry.timer.isValid())
         entry.timer.setFireDate(firstFireDate);
@@ -176,17 +176,17 @@ void ElementPage::registerTimingElement(TimingElement &element, Moment firstFire
         entry.timer.start(firstFireDate, 1'000'000, [this, &element] { handleTimer(element); });
 }
 
-void ElementPage::unregisterTimingElement(const TimingElement &element)
+void ElementPage::unregisterTimingElement(const ActionElement &element)
 {
     if (const auto entry = timers_.find(&element); entry != timers_.end())
         entry->second.timer.invalidate();
 }
 
-void ElementPage::handleTimer(TimingElement &element)
+void ElementPage::handleTimer(ActionElement &element)
 {
     const auto keptPage = shared(this);
     const auto keptElement = shared(&element);
-    const std::optional<Moment> nextFireDate = element.timerFired();
+    const std::optional<Moment> nextFireDate = timers_[&element].fired(element);
     const quint64 registration = timers_[&element].registration;
     if (PageController *controller = RootGroup::defaultRootGroup()->pageController())
         controller->updatePagesWithActionsEnabled(true);
@@ -392,8 +392,7 @@ void ElementPage::elementWillLeave(ActionElement &element)
     std::erase(alwaysEvaluated_, &element);
     if (schedule_ && schedule_->numberOf(element))
         schedule_ = schedule_->without(element);
-    if (const auto *timingElement = as<TimingElement>(&element))
-        timers_.erase(timingElement);
+    timers_.erase(&element);
 }
 
 void ElementPage::doRemoveChildren(const Elements &elements)

@@ -8,7 +8,6 @@
 #include <unordered_map>
 
 class ActionElement;
-class TimingElement;
 
 extern const Platform::NotificationName ElementPageChanged;
 
@@ -44,10 +43,12 @@ public:
     /// Gives every block its initial value. The next pass evaluates them all once more.
     void resetChildValues() override;
 
-    // Timers of timing blocks
+    // Timers of blocks, one for each
 
-    void registerTimingElement(TimingElement &element, Platform::Moment firstFireDate);
-    void unregisterTimingElement(const TimingElement &element);
+    /// Answers when the timer is to fire next; nothing when it ends. A pass follows.
+    using TimerFired = std::optional<Platform::Moment> (*)(ActionElement &element);
+    void registerTimingElement(ActionElement &element, Platform::Moment firstFireDate, TimerFired fired);
+    void unregisterTimingElement(const ActionElement &element);
 
     // The page on screen
 
@@ -100,7 +101,7 @@ public:
 
 private:
     static const Setting settings[];
-    void handleTimer(TimingElement &element);
+    void handleTimer(ActionElement &element);
     void redisplayConnections();
     void reportProgress() const;
     void redraw() const;
@@ -117,9 +118,10 @@ private:
 
     struct PageTimer {
         Platform::Timer timer;
+        TimerFired fired = nullptr;
         quint64 registration = 0;
     };
-    std::unordered_map<const TimingElement *, PageTimer> timers_;
+    std::unordered_map<const ActionElement *, PageTimer> timers_;
     quint64 lastTimerRegistration_ = 0;
 
     Workspace *workspace_ = nullptr;

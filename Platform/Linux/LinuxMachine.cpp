@@ -5,6 +5,8 @@
 #include "Platform/Linux/LinuxDesktop.h"
 #include "Platform/Linux/LinuxHID.h"
 #include "Platform/Linux/LinuxKeyboardLayouts.h"
+#include "Platform/Linux/LinuxLauncher.h"
+#include "Platform/Linux/LinuxScripts.h"
 #include "Platform/Linux/LinuxSession.h"
 #include "Platform/Linux/LinuxThreads.h"
 #include "Platform/TimerQueue.h"
@@ -113,6 +115,9 @@ struct LinuxMachine::Parts {
     std::optional<LinuxDesktop> desktop;
     std::optional<LinuxKeyboardLayouts> keyboardLayouts;
     std::optional<LinuxSession> session;
+    LinuxLauncher launcher;
+    LinuxSounds sounds;
+    LinuxScripts scripts{loop};
     LinuxThreads threads; ///< which use all the others
 };
 
@@ -143,6 +148,12 @@ KeyboardLayouts &LinuxMachine::keyboardLayouts()
 {
     return parts_->keyboardLayouts ? *parts_->keyboardLayouts : parts_->keyboardLayouts.emplace();
 }
+
+Launcher &LinuxMachine::launcher() { return parts_->launcher; }
+
+Sounds &LinuxMachine::sounds() { return parts_->sounds; }
+
+ScriptComponent &LinuxMachine::scripts() { return parts_->scripts; }
 
 Session &LinuxMachine::session() { return parts_->session ? *parts_->session : parts_->session.emplace(); }
 

@@ -20,6 +20,9 @@ public:
     Desktop &desktop() override;
     KeyboardLayouts &keyboardLayouts() override;
     Session &session() override;
+    Launcher &launcher() override;
+    Sounds &sounds() override;
+    ScriptComponent &scripts() override;
 
 private:
     struct Parts;

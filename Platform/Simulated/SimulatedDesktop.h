@@ -42,9 +42,10 @@ public:
     std::optional<QRectF> windowWithTitle(const QString &title) override;
     QStringList problems() const override { return {}; }
 
-private:
+    /// For what else the user would see or hear.
     void record(const QString &event);
 
+private:
     const Clock &clock_;
     QStringList events_;
 };

@@ -1,5 +1,6 @@
 #include "Platform/Simulated/SimulatedMachine.h"
 
+#include "Platform/Simulated/SimulatedOtherPrograms.h"
 #include "Platform/Simulated/SimulatedThreads.h"
 #include "Platform/TimerQueue.h"
 
@@ -106,6 +107,7 @@ struct SimulatedMachine::Parts {
     SimulatedDesktop desktop{clock};
     SimulatedKeyboardLayouts keyboardLayouts;
     SimulatedSession session;
+    SimulatedOtherPrograms otherPrograms{desktop};
 };
 
 SimulatedMachine::SimulatedMachine() : parts_(std::make_unique<Parts>()) {}
@@ -127,6 +129,14 @@ SimulatedDesktop &SimulatedMachine::desktop() { return parts_->desktop; }
 SimulatedKeyboardLayouts &SimulatedMachine::keyboardLayouts() { return parts_->keyboardLayouts; }
 
 SimulatedSession &SimulatedMachine::session() { return parts_->session; }
+
+Launcher &SimulatedMachine::launcher() { return otherPrograms(); }
+
+Sounds &SimulatedMachine::sounds() { return otherPrograms(); }
+
+ScriptComponent &SimulatedMachine::scripts() { return otherPrograms(); }
+
+SimulatedOtherPrograms &SimulatedMachine::otherPrograms() { return parts_->otherPrograms; }
 
 void SimulatedMachine::settle() { advance(0); }
 

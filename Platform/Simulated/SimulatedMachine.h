@@ -9,6 +9,8 @@
 namespace Platform
 {
 
+class SimulatedOtherPrograms;
+
 /// A machine without a world: its clock starts at a fixed moment and moves only when told to, so the same
 /// steps always give the same results. The main thread moves the clock when it sleeps, without firing timers.
 /// `MainLoop::run` lets time pass from timer to timer, and also ends when nothing is left to do.
@@ -29,6 +31,11 @@ public:
     SimulatedDesktop &desktop() override;
     SimulatedKeyboardLayouts &keyboardLayouts() override;
     SimulatedSession &session() override;
+    Launcher &launcher() override;
+    Sounds &sounds() override;
+    ScriptComponent &scripts() override;
+    /// What stands behind these three.
+    SimulatedOtherPrograms &otherPrograms();
 
     /// Runs all that is queued or due, and all that this queues, without moving the clock.
     void settle();

@@ -44,7 +44,9 @@ void TimingElement::startTimer(double interval)
     fireInterval_ = period;
     running_ = true;
     if (const auto itsPage = page())
-        itsPage->registerTimingElement(*this, nextFireDate());
+        itsPage->registerTimingElement(*this, nextFireDate(), [](ActionElement &block) {
+            return static_cast<TimingElement &>(block).timerFired();
+        });
 }
 
 Moment TimingElement::nextFireDate() const { return now() + nextFiring_ - uptime(); }

@@ -1,0 +1,222 @@
+#include "Platform/Linux/LinuxLauncher.h"
+
+#include "Platform/ChildProcess.h"
+#include "Platform/DesktopEntries.h"
+#include "Platform/Folders.h"
+#include "Platform/Log.h"
+
+#include <QDirIterator>
+#include <QMimeDatabase>
+#include <QProcess>
+#include <QRegularExpression>
+#include <QStandardPaths>
+
+#include <algorithm>
+
+namespace Platform
+{
+
+namespace
+{
+
+/// What is opened is the user's business, so the log only names programs.
+bool start(const QStringList &command)
+{
+    return (!command.isEmpty() && startDetached(command.first(), command.sliced(1))) ||
+           logFailed("startDetached", command.value(0));
+}
+
+/// The resource as an argument that no program takes for an option.
+QString argumentFor(const QUrl &resource)
+{
+    return resource.isLocalFile() ? QFileInfo(resource.toLocalFile()).absoluteFilePath()
+                                  : resource.toString(QUrl::FullyEncoded);
+}
+
+/// The entry's command, with the argument where it asks for a file or an address.
+QStringList commandOf(const DesktopEntry &entry, const QString &argument)
+{
+    static const QRegularExpression fieldCode("%(.)");
+    QStringList command;
+    bool isPassed = argument.isEmpty();
+    for (const QString &word : QProcess::splitCommand(entry.command)) {
+        QString expanded;
+        qsizetype done = 0;
+        for (auto codes = fieldCode.globalMatch(word); codes.hasNext();) {
+            const QRegularExpressionMatch code = codes.next();
+            expanded += word.sliced(done, code.capturedStart() - done);
+            done = code.capturedEnd();
+            if (code.captured(1) == "%") {
+                expanded += '%';
+            } else if (QString("fFuU").contains(code.captured(1)) && !word.contains(' ')) {
+                // A word with blanks is most likely a line for a shell, which would run parts of a name.
+                expanded += argument;
+                isPassed = true;
+            }
+        }
+        expanded += word.sliced(done);
+        if (!expanded.isEmpty())
+            command << expanded;
+    }
+    if (!isPassed && !command.isEmpty())
+        command << argument;
+    return entry.needsTerminal ? QStringList{"x-terminal-emulator", "-e"} + command : command;
+}
+
+bool startApplication(const QString &application, const QString &argument)
+{
+    if (!application.endsWith(".desktop"))
+        return start(argument.isEmpty() ? QStringList{application} : QStringList{application, argument});
+    const auto entry = readDesktopEntry(application, Unlisted::Too);
+    return entry ? start(commandOf(*entry, argument)) : logFailed("readDesktopEntry", application);
+}
+
+/// On some file systems every file may be executed, so what it holds counts too.
+bool isApplication(const QString &path)
+{
+    if (path.endsWith(".desktop"))
+        return readDesktopEntry(path, Unlisted::Too).has_value();
+    QFile file(path);
+    if (!isExecutableFile(path) || !file.open(QFile::ReadOnly))
+        return false;
+    const QByteArray beginning = file.read(4);
+    return beginning == "\177ELF" || beginning.startsWith("#!");
+}
+
+/// The most exact first.
+QStringList typesOf(const QUrl &resource)
+{
+    if (!resource.isLocalFile())
+        return {"x-scheme-handler/" + resource.scheme()};
+    const QMimeType type = QMimeDatabase().mimeTypeForFile(resource.toLocalFile());
+    return QStringList{type.name()} + type.aliases() + type.allAncestors();
+}
+
+/// The files that say which application opens what, the one that counts most first.
+QStringList associationFiles()
+{
+    QStringList names = qEnvironmentVariable("XDG_CURRENT_DESKTOP").toLower().split(':', Qt::SkipEmptyParts);
+    for (QString &name : names)
+        name += "-mimeapps.list";
+    names << "mimeapps.list";
+    QStringList files;
+    for (const auto location : {QStandardPaths::GenericConfigLocation, QStandardPaths::ApplicationsLocation})
+        for (const QString &folder : QStandardPaths::standardLocations(location))
+            for (const QString &name : std::as_const(names))
+                files << folder + '/' + name;
+    return files;
+}
+
+/// By the names that the lists of associations use. The user's own hide those of the system.
+QMap<QString, QString> desktopFiles()
+{
+    QMap<QString, QString> paths;
+    for (const QString &folder : QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation))
+        for (QDirIterator files(folder, {"*.desktop"}, QDir::Files, QDirIterator::Subdirectories);
+             files.hasNext();) {
+            const QString name = QDir(folder).relativeFilePath(files.next()).replace('/', '-');
+            if (!paths.contains(name))
+                paths.insert(name, files.filePath());
+        }
+    return paths;
+}
+
+} // namespace
+
+bool LinuxLauncher::open(const QUrl &resource, const QString &application)
+{
+    const QString argument = argumentFor(resource);
+    if (resource.isRelative() || (resource.isLocalFile() && !QFileInfo::exists(argument)))
+        return logFailed("the item to open exists");
+    if (!application.isEmpty())
+        return startApplication(application, argument);
+    if (resource.isLocalFile() && isApplication(argument))
+        return startApplication(argument, {});
+    if (const QString opener = QStandardPaths::findExecutable("xdg-open"); !opener.isEmpty())
+        return start({opener, argument});
+    const QStringList applications = applicationsFor(resource);
+    return applications.isEmpty() ? logFailed("an application opens the item")
+                                  : startApplication(applications.first(), argument);
+}
+
+QStringList LinuxLauncher::applicationsFor(const QUrl &resource) const
+{
+    QMap<QString, DesktopEntry> entries;
+    const QMap<QString, QString> paths = desktopFiles();
+    for (auto path = paths.begin(); path != paths.end(); ++path)
+        if (const auto entry = readDesktopEntry(*path, Unlisted::Too))
+            entries.insert(path.key(), *entry);
+
+    QStringList applications;
+    const QStringList files = associationFiles();
+    for (const QString &type : typesOf(resource)) {
+        const auto listed = [&](const char *group) {
+            QStringList names;
+            for (const QString &file : files)
+                names += readDesktopGroup(file, group).value(type).split(';', Qt::SkipEmptyParts);
+            return names;
+        };
+        QStringList names = listed("Default Applications") + listed("Added Associations");
+        const QStringList removed = listed("Removed Associations");
+        for (auto entry = entries.cbegin(); entry != entries.cend(); ++entry)
+            if (entry->mimeTypes.contains(type) && !removed.contains(entry.key()))
+                names << entry.key();
+        for (const QString &name : std::as_const(names))
+            if (entries.contains(name))
+                applications << paths[name];
+    }
+    applications.removeDuplicates();
+    return applications;
+}
+
+// Sounds
+
+void LinuxSounds::playAlert()
+{
+    if (!QFileInfo::exists(alert_))
+        alert_ = soundNamed("bell");
+    playFile(alert_);
+}
+
+void LinuxSounds::playFile(const QString &path)
+{
+    QStringList players{"paplay", "pw-play"};
+    if (path.endsWith(".wav", Qt::CaseInsensitive))
+        players << "aplay";
+    const auto player = std::ranges::find_if(
+        players, [](const QString &name) { return !QStandardPaths::findExecutable(name).isEmpty(); });
+    if (player == players.end()) {
+        if (!std::exchange(toldOfNoPlayer_, true))
+            logLine("sounds can't be played: neither paplay nor pw-play is installed");
+    } else if (!QFileInfo(path).isFile()) {
+        logFailed("the sound file exists", path);
+    } else {
+        start({*player, QFileInfo(path).absoluteFilePath()});
+    }
+}
+
+QStringList LinuxSounds::soundsIn(Place place) const
+{
+    QStringList folders;
+    const QString usersData = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+    for (const QString &data : QStandardPaths::standardLocations(QStandardPaths::GenericDataLocation))
+        if (place == (data == usersData ? Place::User : Place::System))
+            folders << data + "/sounds";
+    if (place == Place::User)
+        folders << Folders::userLibrary() + "/Sounds";
+    else if (place == Place::Shared)
+        folders << Folders::localLibrary() + "/Sounds";
+
+    QStringList paths;
+    for (const QString &folder : std::as_const(folders))
+        for (QDirIterator files(folder, {"*.oga", "*.ogg", "*.wav", "*.flac", "*.aif", "*.aiff", "*.au"},
+                                QDir::Files, QDirIterator::Subdirectories);
+             files.hasNext();)
+            paths << files.next();
+    paths.removeDuplicates();
+    std::ranges::sort(paths, {},
+                      [](const QString &path) { return std::pair(path.section('/', -1).toLower(), path); });
+    return paths;
+}
+
+} // namespace Platform

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Platform/Launcher.h"
+#include "Platform/Sounds.h"
+
+namespace Platform
+{
+
+/// Follows the desktop's own files: its lists of default applications and its desktop entries.
+class LinuxLauncher : public Launcher
+{
+public:
+    bool open(const QUrl &resource, const QString &application) override;
+    QStringList applicationsFor(const QUrl &resource) const override;
+};
+
+/// Has the sound server's own player play the sound themes' files and others.
+class LinuxSounds : public Sounds
+{
+public:
+    void playAlert() override;
+    void playFile(const QString &path) override;
+    QStringList soundsIn(Place place) const override;
+
+private:
+    QString alert_;
+    bool toldOfNoPlayer_ = false;
+};
+
+} // namespace Platform

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "Platform/MainLoop.h"
+#include "Platform/ScriptComponent.h"
+
+#include <QObject>
+
+namespace Platform
+{
+
+/// Scripts that still run when the machine ends are ended with it.
+class LinuxScripts : public ScriptComponent
+{
+public:
+    explicit LinuxScripts(MainLoop &loop) : loop_(loop) {}
+
+    bool isInstalled(const QString &program) const override;
+    void run(const Script &script, std::function<void(const Outcome &)> finished) override;
+
+private:
+    MainLoop &loop_;
+    QObject runs_; ///< their parent
+};
+
+} // namespace Platform

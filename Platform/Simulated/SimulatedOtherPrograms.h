@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Platform/Launcher.h"
+#include "Platform/ScriptComponent.h"
+#include "Platform/Simulated/SimulatedDesktop.h"
+#include "Platform/Sounds.h"
+#include "Platform/Timer.h"
+
+#include <list>
+
+namespace Platform
+{
+
+/// Starts no program, but writes among the desktop's events what it is asked for: "open /home/a.txt", "open
+/// https://example.org with /bin/browser", "sound alert", "sound /home/a.wav", "script /home/a.sh" and, for a
+/// script without a file, its last line: "script echo 1". The public members are what the program is told.
+class SimulatedOtherPrograms : public Launcher, public Sounds, public ScriptComponent
+{
+public:
+    explicit SimulatedOtherPrograms(SimulatedDesktop &desktop) : desktop_(desktop) {}
+
+    QStringList applications; ///< which open everything
+    QMap<Place, QStringList> installedSounds;
+    Outcome outcome;          ///< of the scripts that start from now on
+    double scriptSeconds = 0; ///< how long they take
+
+    bool open(const QUrl &resource, const QString &application) override;
+    QStringList applicationsFor(const QUrl &) const override { return applications; }
+
+    void playAlert() override { desktop_.record("sound alert"); }
+    void playFile(const QString &path) override { desktop_.record("sound " + path); }
+    QStringList soundsIn(Place place) const override { return installedSounds.value(place); }
+
+    bool isInstalled(const QString &program) const override { return program.contains("/bin/"); }
+    void run(const Script &script, std::function<void(const Outcome &)> finished) override;
+
+private:
+    SimulatedDesktop &desktop_;
+    std::list<Timer> runs_;
+};
+
+} // namespace Platform
