@@ -6,6 +6,7 @@
 #include "Basics/Localizers.h"
 #include "Platform/Log.h"
 #include "Programming/ConnectionController.h"
+#include "Programming/ElementNote.h"
 #include "Programming/ElementPage.h"
 #include "Programming/StandInElement.h"
 #include "Programming/Workspace.h"
@@ -27,8 +28,9 @@ const Setting ActionElement::settings[] = {
      .reading = Reading::String},
     {.key = "Note",
      .property = {},
-     .field = {&ActionElement::note, &ActionElement::takeNote},
-     .reading = Reading::Dictionary},
+     .field = {&ActionElement::storedNote, &ActionElement::takeNote},
+     .reading = Reading::Dictionary,
+     .lenient = true},
     {.property = "OutputType", .field = {&ActionElement::outputTypeProperty}},
     {.property = "CorvaneElementProperty_CanDisplayNote", .field = {&ActionElement::canDisplayNote}},
 };
@@ -345,13 +347,43 @@ QString ActionElement::typeToolTip() const
     return localized("%@ Building Block", classOf().elementUserVisibleType());
 }
 
-// Settings
+// Its note
+
+const std::shared_ptr<ElementNote> &ActionElement::note()
+{
+    if (!note_)
+        note_ = std::make_shared<ElementNote>(shared(this));
+    return note_;
+}
+
+ElementNote *ActionElement::shownNote() const { return note_ && note_->isShown() ? note_.get() : nullptr; }
+
+QPointF ActionElement::defaultNoteOrigin() const
+{
+    // Beside the body, which lies higher in input blocks and is all there is of a block without an output.
+    const QSizeF size = elementSize();
+    const bool isInputBlock = backgroundImageSize().height() < ActionElement::backgroundImageSize().height();
+    return {size.width() + 5, isInputBlock                  ? 14
+                              : !connections_.outputCount() ? 19
+                                                            : std::floor(size.height() / 2)};
+}
+
+QString ActionElement::noteToolTip() const
+{
+    return note_ && !note_->isEmpty() ? localized("Note: %@", note_->attributedText().string().trimmed())
+                                      : QString();
+}
+
+QVariant ActionElement::storedNote() const { return note_ ? note_->dictRepresentation() : QVariant(); }
 
 bool ActionElement::takeNote(const QVariant &value)
 {
-    note_ = value.toMap();
+    if (!note()->initWithDictionary(value.toMap()))
+        note_.reset();
     return true;
 }
+
+// Settings
 
 void ActionElement::settingChanged(const Setting &setting)
 {

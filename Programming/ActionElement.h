@@ -7,6 +7,7 @@
 
 #include <QRectF>
 
+class ElementNote;
 class ElementPage;
 struct ExportDependencies;
 
@@ -96,6 +97,13 @@ public:
     std::vector<QPointF>
     connectionSnapPointsForDraggedElements(const std::vector<std::shared_ptr<ActionElement>> &dragged) const;
 
+    /// Every block has one, which is made when it is first asked for.
+    const std::shared_ptr<ElementNote> &note();
+    /// Null unless it is visible and has a text.
+    ElementNote *shownNote() const;
+    QPointF defaultNoteOrigin() const;
+    QString noteToolTip() const override;
+
     bool isSelected() const { return selected_; }
     void select() { setSelected(true); }
     void deselect() { setSelected(false); }
@@ -137,13 +145,13 @@ private:
     bool changeWorkspaceLocationTo(const QPointF &location);
     QVariant outputTypeProperty() const;
     QVariant canDisplayNote() const { return true; }
-    QVariant note() const { return note_.isEmpty() ? QVariant() : note_; }
+    QVariant storedNote() const;
     bool takeNote(const QVariant &value);
     void setSelected(bool selected);
 
     ElementConnections connections_{*this};
     QPointF locationInWorkspace_;
-    QVariantMap note_; ///< as the document holds it
+    std::shared_ptr<ElementNote> note_;
     EvaluationOrder::Pointer downstream_;
     quint64 downstreamWiring_ = 0;
     bool selected_ = false;

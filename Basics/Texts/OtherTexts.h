@@ -14,14 +14,14 @@ inline constexpr std::string_view otherTexts[] = {
     // Virtual devices and driver configurations
 
     // Menus
-    QT_TRANSLATE_NOOP("Gantrix", "File"),          QT_TRANSLATE_NOOP("Gantrix", "Edit"),
-    QT_TRANSLATE_NOOP("Gantrix", "View"),          QT_TRANSLATE_NOOP("Gantrix", "Tools"),
-    QT_TRANSLATE_NOOP("Gantrix", "Help"),          QT_TRANSLATE_NOOP("Gantrix", "Quit"),
-    QT_TRANSLATE_NOOP("Gantrix", "Undo"),          QT_TRANSLATE_NOOP("Gantrix", "Redo"),
+    QT_TRANSLATE_NOOP("Gantrix", "File"), QT_TRANSLATE_NOOP("Gantrix", "Edit"),
+    QT_TRANSLATE_NOOP("Gantrix", "View"), QT_TRANSLATE_NOOP("Gantrix", "Tools"),
+    QT_TRANSLATE_NOOP("Gantrix", "Help"), QT_TRANSLATE_NOOP("Gantrix", "Quit"),
+    QT_TRANSLATE_NOOP("Gantrix", "Undo"), QT_TRANSLATE_NOOP("Gantrix", "Redo"),
     QT_TRANSLATE_NOOP("Gantrix", "About Gantrix"), QT_TRANSLATE_NOOP("Gantrix", "Cut"),
-    QT_TRANSLATE_NOOP("Gantrix", "Copy"),          QT_TRANSLATE_NOOP("Gantrix", "Duplicate"),
-    QT_TRANSLATE_NOOP("Gantrix", "Select All"),    QT_TRANSLATE_NOOP("Gantrix", "Deselect All"),
-    QT_TRANSLATE_NOOP("Gantrix", "Export…"),       QT_TRANSLATE_NOOP("Gantrix", "New Group"),
+    QT_TRANSLATE_NOOP("Gantrix", "Copy"), QT_TRANSLATE_NOOP("Gantrix", "Duplicate"),
+    QT_TRANSLATE_NOOP("Gantrix", "Select All"), QT_TRANSLATE_NOOP("Gantrix", "Deselect All"),
+    QT_TRANSLATE_NOOP("Gantrix", "Export…"), QT_TRANSLATE_NOOP("Gantrix", "New Group"),
     QT_TRANSLATE_NOOP("Gantrix", "New Page"),
 
     // Start, quit and the main window
@@ -29,6 +29,8 @@ inline constexpr std::string_view otherTexts[] = {
     // The outline and the panes
 
     // Pages and notes
+    QT_TRANSLATE_NOOP("Gantrix", "Add Building Block"), QT_TRANSLATE_NOOP("Gantrix", "Enable Page"),
+    QT_TRANSLATE_NOOP("Gantrix", "Isolate Selection"), QT_TRANSLATE_NOOP("Gantrix", "Reset Building Blocks"),
 
     // The palette
 

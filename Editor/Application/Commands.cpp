@@ -63,6 +63,10 @@ constexpr Row rows[] = {
     {.command = Command::NewPage, .text = "New Page", .shortcut = "Ctrl+N"},
 
     // Pages
+    {Command::TogglePage, "Enable Page"},
+    {Command::ResetPage, "Reset Building Blocks"},
+    {Command::IsolateSelection, "Isolate Selection"},
+    {Command::RestoreVirtualDevice, "Restore Virtual Device"},
 
     // Palettes and inspectors
 };

@@ -41,6 +41,10 @@ enum class Command {
     NewPage,
 
     // Pages
+    TogglePage,
+    ResetPage,
+    IsolateSelection,
+    RestoreVirtualDevice,
 
     // Palettes and inspectors
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Programming/ElementImageBuilder.h"
+#include "Editor/Page/PagePainter.h"
 
 #include <QPixmap>
 
@@ -11,5 +11,12 @@ class ElementPage;
 
 /// A block as palettes, menus and drags show it: with stubs in place of values.
 QPixmap blockPicture(const ElementImageBuilder &face, qreal scale);
-/// The page made small enough to fit the size.
+/// The same for the block that the dictionary describes; a device's control shows the names that it has now.
+QPixmap blockPicture(const QVariantMap &dictionary, qreal scale);
+/// The picture as it hangs on the pointer.
+QPixmap dragPicture(const QPixmap &picture, double opacity = 0.75);
+/// The page made small enough to fit the size; none for a page without blocks.
 QPixmap pagePreview(const ElementPage &page, const QSize &size, qreal scale);
+/// Blocks with their notes and the wires between them. The picture's corner is that of `boundsOfChildren`,
+/// less the room for a glow when there is one. Where it would be huge, it gets fewer pixels.
+QImage imageOfChildren(const Blocks &blocks, qreal scale, const PagePainter::Options &options);

@@ -175,8 +175,13 @@ TEST_F(ProgrammingDocumentTest, ComesOutAsItWentIn)
 {
     // Some of these have no classes yet.
     TestDocument names;
+    const QVariantMap note{{"TextData", QByteArray(R"({\rtf1\strike why})")},
+                           {"BackgroundColorData", QByteArray("of another system")},
+                           {"Visible", true},
+                           {"UseCustomBackgroundColor", true},
+                           {"DrawLeader", false}};
     const QVariantMap page =
-        names.page({{"and", "AND", {{"Input Count", 3}, {"Note", QVariantMap{{"Text", "why"}}}}},
+        names.page({{"and", "AND", {{"Input Count", 3}, {"Note", note}}},
                     {"button", "Button", {{"UpdateOnModifierChange", false}}},
                     {"note", "MIDINote", {{"UpdateOnModifierChange", false}}},
                     {"modifier",

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "Programming/ElementImageBuilder.h"
+
+#include <QImage>
+
+/// The pictures that a page puts its blocks together from. Blocks with equal faces share them.
+namespace BlockImages
+{
+
+inline constexpr int width = 180;
+inline constexpr int bodyHeight = 28;
+inline constexpr int heightWithInputs = 33;
+/// How far the glow reaches beyond the block on every side.
+inline constexpr int glowMargin = 8;
+
+struct Colors {
+    QColor start, end;
+};
+Colors colorsOf(BlockColors family);
+
+/// Body, stubs, icon and titles; a selected block's rim is white.
+QImage compositeImage(const ElementImageBuilder &face, bool withSelectionHighlight, qreal scale);
+/// In the accent colour while the page has the focus, otherwise grey.
+QImage selectionGlowImage(const ElementImageBuilder &face, bool isActive, qreal scale);
+
+} // namespace BlockImages

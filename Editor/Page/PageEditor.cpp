@@ -1,0 +1,239 @@
+#include "Editor/Page/PageEditor.h"
+
+#include "Basics/CorvaneUndoManager.h"
+#include "Basics/ElementIdentifier.h"
+#include "Editor/Page/BlockImages.h"
+#include "Editor/Page/NoteBox.h"
+#include "Editor/Page/PagePictures.h"
+#include "Platform/Machine.h"
+#include "Programming/ElementPage.h"
+#include "Programming/RootGroup.h"
+
+#include <cmath>
+
+using namespace Platform;
+
+const NotificationName ActionElementsDeleted{"ActionElementsDeleted"};
+
+namespace
+{
+
+constexpr QSizeF blockSize(BlockImages::width, BlockImages::heightWithInputs);
+
+ConnectionController::Elements setOf(const Blocks &blocks)
+{
+    ConnectionController::Elements set;
+    for (const auto &block : blocks)
+        set.insert(block.get());
+    return set;
+}
+
+/// An output that arrives on a wired input takes it over. Cut beforehand, the old wire comes back with an
+/// undo.
+void doCutWiresDisplacedBy(const Blocks &blocks, ConnectionController &controller)
+{
+    QVariantMap wires = controller.dictRepresentation();
+    const qsizetype count = wires.size();
+    for (const auto &block : blocks)
+        for (const auto &output : block->connections().outputs())
+            if (const InputConnection *input =
+                    controller.inputWithType(output->type(), output->locationInWorkspace()))
+                wires.remove(vxwStringWithElementIdentifier(input->identifier()));
+    if (wires.size() != count)
+        controller.doResolveConnectionsFromDict(wires);
+}
+
+} // namespace
+
+PageEditor::PageEditor()
+{
+    observations_.observe(ElementCollectionChildrenChanged, [this](const Notification &notification) {
+        if (notification.sender == page_.get())
+            selection.select({});
+    });
+}
+
+void PageEditor::setPage(const std::shared_ptr<ElementPage> &page)
+{
+    page_ = page;
+    selection.setPage(page);
+    lastPasteOffset_ = {};
+}
+
+QSizeF PageEditor::pageSize() const
+{
+    // A document can hold any location; scroll bars can't.
+    constexpr QSizeF largest(2e6, 2e6);
+    const QSizeF visible = visibleRect.size();
+    const QSizeF content = page_ ? page_->size().boundedTo(largest) : QSizeF(0, 0);
+    return visible.expandedTo(visible - blockSize - QSizeF(10, 10) + content);
+}
+
+std::shared_ptr<ActionElement> PageEditor::blockAt(const QPointF &point) const
+{
+    if (!page_)
+        return nullptr;
+    std::shared_ptr<ActionElement> found = page_->elementAtHitAtWorkspaceLocation(point);
+    if (found)
+        return found;
+    for (const auto &block : page_->elements())
+        if (noteBoundsOf(*block).contains(point) && !(found && found->isDrawnAfter(*block)))
+            found = block;
+    return found;
+}
+
+QString PageEditor::toolTipAt(const QPointF &point) const
+{
+    const auto block = page_ ? page_->elementAtHitAtWorkspaceLocation(point) : nullptr;
+    if (!block)
+        return {};
+    if (const SingleConnection *output = block->connections().outputConnectionHitAtWorkspaceLocation(point))
+        return output->toolTip();
+    if (const SingleConnection *input = block->connections().inputConnectionHitAtWorkspaceLocation(point))
+        return input->toolTip();
+    return block->toolTip();
+}
+
+void PageEditor::selectForMenuAt(const QPointF &point)
+{
+    const auto block = blockAt(point);
+    block ? selection.choose(block) : selection.select({});
+}
+
+bool PageEditor::doCreateElement(const ElementClass &blockClass, const QPointF &near)
+{
+    const auto incoming = IncomingBlocks::newBlock(ActionElement::defaultDictionary(blockClass));
+    if (!page_ || incoming.isEmpty())
+        return false;
+    const Placement placement = Placement::ofBlocks(incoming.blocks(), *page_, pageSize(), false);
+    incoming.moveTo(
+        placement.closestAvailablePointToPoint(bestElementOriginToAttachToElementNearPoint(near, placement)));
+    doAdd(incoming, {{ActionElementCreatedViaContextualMenu, true}});
+    return true;
+}
+
+QPointF PageEditor::bestElementOriginToAttachToElementNearPoint(const QPointF &point,
+                                                                const Placement &placement) const
+{
+    // How far above the point a block is sought, and how far below that block the new one goes.
+    constexpr std::pair<double, double> neighbours[] = {{0, 0}, {33, 33}, {58, 33}, {-33, -33}, {-58, -33}};
+    for (const auto &[above, below] : neighbours)
+        if (const auto block = blockAt(point - QPointF(0, above)))
+            return placement.snapped(block->locationInWorkspace() + QPointF(0, below));
+    return placement.closestDragSnapPoint(point - QPointF(90, 0))
+        .value_or(placement.closestGridPointToPoint(point - QPointF(90, 17)));
+}
+
+void PageEditor::doAdd(const IncomingBlocks &incoming, const QVariantMap &userInfo)
+{
+    const auto undoManager = CorvaneUndoManager::currentUndoManager();
+    undoManager->clearLastTargetAndSelector();
+    doCutWiresDisplacedBy(incoming.blocks(), *page_->connectionController());
+    if (ElementPage *scratchPage = incoming.scratchPage())
+        page_->pastePage(*scratchPage);
+    else
+        page_->doAddChildren({incoming.blocks().front()});
+    evaluate();
+    undoManager->clearLastTargetAndSelector();
+    selection.select(incoming.blocks(), userInfo);
+}
+
+void PageEditor::doDelete()
+{
+    const Blocks blocks = selection.blocks();
+    if (blocks.empty())
+        return;
+    selection.select({});
+    page_->doRemoveChildren({blocks.begin(), blocks.end()});
+    CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
+    post(ActionElementsDeleted, page_.get());
+}
+
+QMimeData *PageEditor::copy(bool picturesWholePage, bool picturesAllWires, qreal scale) const
+{
+    return clipboardDataFor(selection.blocks(),
+                            imageOfChildren(picturesWholePage ? page_->elements() : selection.blocks(), scale,
+                                            {.includeSelectionHighlight = picturesWholePage,
+                                             .drawSingleEndedConnections = picturesAllWires}));
+}
+
+bool PageEditor::doPaste(const QMimeData &data)
+{
+    const IncomingBlocks incoming = IncomingBlocks::fromClipboard(data);
+    if (!page_ || incoming.isEmpty())
+        return false;
+    lastPasteOffset_.ry() += 10;
+    incoming.moveTo(incoming.location() + lastPasteOffset_);
+    const QRectF inSight = visibleRect.adjusted(10, 10, -10, -10);
+    if (const QRectF bounds = incoming.scratchPage()->boundsOfAllElements(); !bounds.intersects(inSight))
+        incoming.moveTo(incoming.location() + (inSight.center() - bounds.center()).toPoint());
+
+    // The page grows with them, however many they are.
+    const QSizeF room = pageSize() + boundsOfChildren(incoming.blocks()).size();
+    const QPointF free = Placement::ofBlocks(incoming.blocks(), *page_, room, false)
+                             .closestAvailablePointToPoint(incoming.location());
+    lastPasteOffset_ += free - incoming.location();
+    incoming.moveTo(free);
+    doAdd(incoming);
+    return true;
+}
+
+bool PageEditor::canIsolateSelection() const
+{
+    return !selection.isEmpty() &&
+           page_->connectionController()->canIsolateConnectionsOfElements(setOf(selection.blocks()));
+}
+
+void PageEditor::doIsolateSelection()
+{
+    page_->connectionController()->doIsolateElementConnections(setOf(selection.blocks()));
+}
+
+void PageEditor::doToggleEnabledState()
+{
+    page_->enabledState() == EnabledState::Disabled ? page_->doEnable() : page_->doDisable();
+    if (const auto group = page_->parent(); group && !group->isEnabled())
+        page_->containerWasDisabled();
+}
+
+void PageEditor::evaluate()
+{
+    if (PageController *controller = page_->currentPageController())
+        controller->updatePagesWithActionsEnabled(false);
+    page_->flushPreview();
+}
+
+bool PageEditor::acceptsDrops() const
+{
+    return page_ && !(lastDropDate_ && std::abs(now() - *lastDropDate_) < 0.25);
+}
+
+void PageEditor::noteDrop() { lastDropDate_ = now(); }
+
+PageDrop::PageDrop(PageEditor &editor, const QMimeData &data, const std::optional<QPointF> &grip)
+    : editor_(editor), incoming_(IncomingBlocks::fromDrag(data))
+{
+    if (incoming_.isEmpty() || !editor.acceptsDrops())
+        return;
+    placement_ = Placement::ofBlocks(blocks(), *editor.page(), editor.pageSize(), true);
+    const QRectF picture = boundsOfChildren(blocks());
+    cornerToPrimary_ = incoming_.location() - picture.topLeft();
+    grip_ = grip.value_or((picture.center() - picture.topLeft()).toPoint());
+}
+
+void PageDrop::movePointerTo(const QPointF &pointer, bool snaps)
+{
+    if (!placement_)
+        return;
+    const QPointF wanted = pointer - grip_ + cornerToPrimary_;
+    incoming_.moveTo(placement_->closestAvailablePointToPoint(snaps ? placement_->snapped(wanted) : wanted));
+}
+
+bool PageDrop::perform()
+{
+    if (!std::exchange(placement_, std::nullopt))
+        return false;
+    editor_.doAdd(incoming_);
+    editor_.noteDrop();
+    return true;
+}

@@ -1,0 +1,87 @@
+#include "Editor/Page/Placement.h"
+
+#include "Basics/CorvanePrefs.h"
+#include "Editor/Page/NoteBox.h"
+#include "Programming/ElementNote.h"
+#include "Programming/ElementPage.h"
+
+#include <cmath>
+#include <unordered_set>
+
+Placement Placement::ofBlocks(const Blocks &dragged, const ElementPage &page, const QSizeF &pageSize,
+                              bool allowOccupiedSnapPoints)
+{
+    QRectF all;
+    for (const auto &block : dragged)
+        all |= block->elementBounds(true);
+    const ActionElement &primary = *dragged.front();
+    Placement placement({primary.elementBounds(true).topLeft() - all.topLeft(), pageSize - QSizeF(20, 20)});
+
+    const std::unordered_set moving(dragged.begin(), dragged.end());
+    const QPointF origin = primary.locationInWorkspace();
+    for (const auto &fixed : page.elements()) {
+        if (moving.contains(fixed))
+            continue;
+        for (const auto &block : dragged) {
+            const auto meetings =
+                fixed->availableDropPointsForDraggedElement(*block, origin, allowOccupiedSnapPoints);
+            placement.map_.addUnavailableArea(fixed->unavailableDropAreaForDraggedElement(*block, origin),
+                                              meetings);
+            placement.snapPoints_.insert(placement.snapPoints_.end(), meetings.begin(), meetings.end());
+        }
+    }
+    std::erase_if(placement.snapPoints_,
+                  [&](const QPointF &point) { return !placement.map_.isAvailableDragPoint(point); });
+    return placement;
+}
+
+Placement Placement::ofNote(const ElementNote &note, const QSizeF &pageSize)
+{
+    const QSizeF size = NoteBox(note).noteBounds().size();
+    Placement placement({QPointF(0, size.height() / 2), pageSize - size});
+    placement.snapPoints_ = {note.originInWorkspace()};
+    return placement;
+}
+
+Placement Placement::ofWire(const OutputConnection &output, const InputConnection *pulledFrom,
+                            const QSizeF &pageSize)
+{
+    Placement placement({QPointF(), pageSize});
+    if (pulledFrom)
+        placement.snapPoints_.push_back(pulledFrom->locationInWorkspace());
+    for (const InputConnection *input :
+         output.element().connectionController()->emptyInputsWithType(output.type()))
+        if (&input->element() != &output.element())
+            placement.snapPoints_.push_back(input->locationInWorkspace());
+    return placement;
+}
+
+std::optional<QPointF> Placement::closestDragSnapPoint(const QPointF &point) const
+{
+    const auto squaredDistance = [&](const QPointF &other) {
+        return QPointF::dotProduct(other - point, other - point);
+    };
+    const auto closest = std::ranges::min_element(snapPoints_, {}, squaredDistance);
+    if (closest == snapPoints_.end() || squaredDistance(*closest) > snapDistance * snapDistance)
+        return std::nullopt;
+    return *closest;
+}
+
+QPointF Placement::closestGridPointToPoint(const QPointF &point) const
+{
+    const CorvanePrefs &prefs = CorvanePrefs::sharedPrefs();
+    if (!prefs.workspaceSnapToGrid)
+        return point;
+    const double h = prefs.workspaceHorizGrid, v = prefs.workspaceVertGrid;
+    const QPointF nearest(std::floor(std::round(point.x() / h) * h),
+                          std::floor(std::round(point.y() / v) * v));
+    for (const QPointF &step : {QPointF(0, 0), QPointF(0, -v), QPointF(h, 0), QPointF(0, v), QPointF(-h, 0)})
+        if (map_.isAvailableDragPoint(nearest + step))
+            return nearest + step;
+    return point;
+}
+
+QPointF Placement::snapped(const QPointF &point) const
+{
+    return closestDragSnapPoint(point).value_or(closestGridPointToPoint(point));
+}

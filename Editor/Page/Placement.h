@@ -1,0 +1,36 @@
+#pragma once
+
+#include "Editor/Page/PageDragMap.h"
+#include "Editor/Page/PagePainter.h"
+
+/// Where something that is being placed on a page may go, and what it snaps to. Worked out once for a
+/// gesture.
+class Placement
+{
+public:
+    static constexpr double snapDistance = 24;
+
+    /// For blocks, of this page or new ones. All points are locations of the first.
+    static Placement ofBlocks(const Blocks &dragged, const ElementPage &page, const QSizeF &pageSize,
+                              bool allowOccupiedSnapPoints);
+    /// Notes may cover blocks, but stay on the page. They snap to their home.
+    static Placement ofNote(const ElementNote &note, const QSizeF &pageSize);
+    /// For the end of a wire: the free inputs of other blocks, and the one that it was pulled from.
+    static Placement ofWire(const OutputConnection &output, const InputConnection *pulledFrom,
+                            const QSizeF &pageSize);
+
+    QPointF closestAvailablePointToPoint(const QPointF &point) const
+    {
+        return map_.closestAvailablePointToPoint(point);
+    }
+    std::optional<QPointF> closestDragSnapPoint(const QPointF &point) const;
+    QPointF closestGridPointToPoint(const QPointF &point) const;
+    /// To a snap point nearby, or else to the grid.
+    QPointF snapped(const QPointF &point) const;
+
+private:
+    explicit Placement(const QRectF &bounds) : map_(bounds) {}
+
+    PageDragMap map_;
+    std::vector<QPointF> snapPoints_;
+};

@@ -1,0 +1,149 @@
+#include "Programming/ElementNote.h"
+
+#include "Platform/Preferences.h"
+#include "Programming/ActionElement.h"
+#include "Programming/ElementPage.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace Platform;
+
+const NotificationName ElementNoteChanged{"ElementNoteChanged"};
+
+const Setting ElementNote::settings[] = {
+    {.key = "TextData",
+     .property = {},
+     .field = {&ElementNote::storedText, &ElementNote::takeStoredText},
+     .reading = Reading::Data},
+    {.key = "Text",
+     .property = {},
+     .field = {&ElementNote::takePlainText},
+     .reading = Reading::String,
+     .written = false},
+    {.property = "AttributedText",
+     .field = {&ElementNote::textProperty, &ElementNote::changeAttributedTextTo}},
+    {.key = "Offset",
+     .property = {},
+     .field = {&ElementNote::storedOffset, &ElementNote::changeOffsetTo},
+     .reading = Reading::String},
+    {.property = "Offset",
+     .field = {&ElementNote::offsetProperty, &ElementNote::changeOffsetTo},
+     .ownStep = true},
+    {.key = "Visible", .field = &ElementNote::visible_},
+    {.key = "BackgroundColorData",
+     .property = "BackgroundColor",
+     .field = &ElementNote::backgroundColor_,
+     .sparse = true},
+    {.key = "UseCustomBackgroundColor", .field = &ElementNote::useCustomBackgroundColor_},
+    {.key = "DrawLeader", .field = &ElementNote::drawLeader_},
+};
+
+const HolderClass ElementNote::classObject{"ElementNote", &PropertyHolder::classObject, nullptr, settings,
+                                           &ElementNoteChanged};
+
+TextStyle ElementNote::attributesForNewNote()
+{
+    TextStyle style;
+    // Older releases kept a sample text. Its black meant "as the desktop has it".
+    const auto sample =
+        AttributedText::fromRTF(UserDefaults::value("ElementNote_DefaultStyleData").toByteArray());
+    if (sample && !sample->isEmpty()) {
+        style = sample->runs().first().style;
+        if (style.color == 0u)
+            style.color.reset();
+    }
+
+    if (const QVariant name = UserDefaults::value("ElementNote_DefaultFontName"); isString(name))
+        style.fontName = name.toString();
+    if (const auto size = doubleValue(UserDefaults::value("ElementNote_DefaultFontSize")))
+        style.setFontSize(*size);
+    if (const auto color = Color::vxw_colorWithArchivedData(
+            UserDefaults::value("ElementNote_DefaultTextColorData").toByteArray())) {
+        const auto byte = [](double component) { return quint32(std::lround(component * 255)); };
+        const auto rgba = color->rgba();
+        style.color = rgba ? std::optional(byte(rgba->red) << 16 | byte(rgba->green) << 8 | byte(rgba->blue))
+                           : std::nullopt;
+    }
+    if (const auto alignment = unsignedIntValue(UserDefaults::value("ElementNote_DefaultTextAlignment"));
+        alignment && *alignment <= quint32(TextAlignment::Natural))
+        style.alignment = TextAlignment(*alignment);
+    return style;
+}
+
+double ElementNote::defaultBackgroundAlpha()
+{
+    const double alpha = doubleValue(UserDefaults::value("ElementNote_DefaultBackgroundAlpha")).value_or(0.5);
+    return std::isfinite(alpha) ? std::clamp(alpha, 0.0, 1.0) : 0.5;
+}
+
+std::optional<Color> ElementNote::customBackgroundColor() const
+{
+    return useCustomBackgroundColor_ ? Color::vxw_colorWithArchivedData(backgroundColor_) : std::nullopt;
+}
+
+QPointF ElementNote::originInWorkspace() const
+{
+    const auto block = element();
+    return block ? block->locationInWorkspace() + block->defaultNoteOrigin() : QPointF();
+}
+
+void ElementNote::moveToLocationInWorkspace(const QPointF &location)
+{
+    setProperty(stringFromPoint(location - originInWorkspace()), "Offset");
+}
+
+void ElementNote::doMoveToLocationInWorkspace(const QPointF &location)
+{
+    doChange("Offset", stringFromPoint(location - originInWorkspace()));
+}
+
+void ElementNote::doApplyDefaultTextStyle()
+{
+    doChange("AttributedText", QVariant::fromValue(AttributedText(text_.string(), attributesForNewNote())));
+}
+
+void ElementNote::settingChanged(const Setting &)
+{
+    if (const auto block = element(); block && block->page())
+        block->page()->flushPreview();
+}
+
+bool ElementNote::changeAttributedTextTo(const QVariant &value)
+{
+    static quint64 lastVersion = 0;
+    const auto text = value.value<AttributedText>();
+    if (text == text_)
+        return false;
+    text_ = text;
+    textData_.clear();
+    textVersion_ = ++lastVersion;
+    return true;
+}
+
+QVariant ElementNote::storedText() const
+{
+    return isEmpty() ? QVariant() : textData_.isEmpty() ? text_.rtf() : textData_;
+}
+
+bool ElementNote::takeStoredText(const QVariant &value)
+{
+    const auto text = AttributedText::fromRTF(value.toByteArray());
+    if (!text || !changeAttributedTextTo(QVariant::fromValue(*text)))
+        return false;
+    textData_ = value.toByteArray();
+    return true;
+}
+
+bool ElementNote::takePlainText(const QVariant &value)
+{
+    return isEmpty() && changeAttributedTextTo(QVariant::fromValue(AttributedText(value.toString(), {})));
+}
+
+QVariant ElementNote::offsetProperty() const { return stringFromPoint(offset_); }
+
+bool ElementNote::changeOffsetTo(const QVariant &value)
+{
+    const QPointF offset = pointFromString(value.toString());
+    return std::exchange(offset_, offset) != offset;
+}
