@@ -4,7 +4,7 @@
 #include "Platform/PropertyListStructure.h"
 
 #include <QFile>
-#include <QHash>
+
 #include <QSaveFile>
 #include <QtEndian>
 
@@ -121,42 +121,42 @@ private:
         plist_t member = nullptr;
         for (plist_dict_next_item(node, iterator, &key, &member); member;
              plist_dict_next_item(node, iterator, &key, &member)) {
-            members.insert(members.cend(), textOfKey(key), valueOf(member));
+            members.insert(members.cend(), QString::fromUtf8(key), valueOf(member));
             free(key);
         }
         free(iterator);
         return members;
     }
-
-    /// Documents have few keys and use them often.
-    const QString &textOfKey(const char *key)
-    {
-        const auto known = keys_.constFind(QByteArray::fromRawData(key, strlen(key)));
-        return known != keys_.cend() ? *known : *keys_.insert(key, QString::fromUtf8(key));
-    }
-
-    QHash<QByteArray, QString> keys_;
 };
+
+std::optional<QVariant> xmlPropertyList(const QByteArray &data, const char *&problem)
+{
+    problem = problemInXml(data);
+    if (problem)
+        return {};
+    const PlainNumbers plainNumbers;
+    plist_t list = nullptr;
+    plist_from_xml(data.constData(), data.size(), &list);
+    if (!list) {
+        problem = "it is damaged";
+        return {};
+    }
+    const QVariant value = Conversion().valueOf(list);
+    plist_free(list);
+    return value;
+}
 
 } // namespace
 
 std::optional<QVariant> propertyListFromData(const QByteArray &data, QString *problem)
 {
-    const char *found = problemInPropertyList(data);
-    if (!found) {
-        const PlainNumbers plainNumbers;
-        plist_t list = nullptr;
-        plist_from_memory(data.constData(), data.size(), &list);
-        if (list) {
-            const QVariant value = Conversion().valueOf(list);
-            plist_free(list);
-            return value;
-        }
-        found = "it is damaged";
-    }
-    if (problem)
+    const char *found = "it is too large";
+    std::optional<QVariant> value;
+    if (data.size() <= largestPropertyList)
+        value = data.startsWith("bplist") ? binaryPropertyList(data, found) : xmlPropertyList(data, found);
+    if (!value && problem)
         *problem = found;
-    return {};
+    return value;
 }
 
 PropertyListFile readPropertyListFile(const QString &path)

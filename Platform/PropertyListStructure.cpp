@@ -1,6 +1,11 @@
 #include "Platform/PropertyListStructure.h"
 
+#include "Platform/Clock.h"
+
+#include <QVarLengthArray>
+
 #include <algorithm>
+#include <bit>
 #include <limits>
 #include <optional>
 #include <vector>
@@ -13,16 +18,18 @@ namespace
 
 /// A binary list is "bplist00", the objects, a table of their offsets and a trailer. Arrays and dictionaries
 /// hold the numbers of their members, so an object can have many places in the list, or even hold itself.
+/// Each object is read once, and its places share the value.
 class BinaryList
 {
 public:
     explicit BinaryList(QByteArrayView data) : data_(data) {}
 
-    const char *problem()
+    /// Invalid when there is a problem.
+    QVariant read()
     {
         constexpr quint64 trailerSize = 32;
-        if (quint64(data_.size()) < firstObject + trailerSize)
-            return "it is cut off";
+        if (quint64(data_.size()) < firstObject + trailerSize || !data_.startsWith("bplist00"))
+            return fail("it is cut off");
         const quint64 trailer = data_.size() - trailerSize;
         offsetSize_ = byteAt(trailer + 6);
         referenceSize_ = byteAt(trailer + 7);
@@ -30,26 +37,30 @@ public:
         const quint64 count = numberAt(trailer + 8, 8);
         if (offsetSize_ < 1 || offsetSize_ > 8 || referenceSize_ < 1 || referenceSize_ > 8 ||
             table_ > trailer || count > (trailer - table_) / offsetSize_)
-            return "its table of objects is damaged";
+            return fail("its table of objects is damaged");
 
-        extents_.resize(count);
-        const Extent all = extentOf(numberAt(trailer + 16, 8), 0);
-        // A list may be much larger than its file only when long texts or whole branches have many places.
-        if (!problem_ && all.bytes > bytesOfObject * data_.size() + (256 << 20))
-            return "it is too large";
-        return problem_;
+        objects_.resize(count);
+        const Item *root = objectNumbered(numberAt(trailer + 16, 8), 0);
+        if (!root)
+            return {};
+        // Whoever walks the list comes to every place. It may be much larger than its file only when long
+        // texts or whole branches have many.
+        return root->bytes > 4 * bytesOfObject * data_.size() + (4 << 20) ? fail("it is too large")
+                                                                          : root->value;
     }
+
+    const char *problem = nullptr;
 
 private:
     static constexpr quint64 firstObject = 8;
     static constexpr quint64 bytesOfObject = 250;
 
-    /// What an object and all below it take when each place gets a copy.
-    struct Extent {
-        quint64 bytes = 0;
+    struct Item {
+        QVariant value;
+        quint64 bytes =
+            0; ///< what it and all below it would take if each place had a copy; 0 until it is begun
         int height = 1;
     };
-    static constexpr quint64 unfinished = std::numeric_limits<quint64>::max();
 
     quint8 byteAt(quint64 at) const { return data_[at]; }
 
@@ -61,29 +72,29 @@ private:
         return number;
     }
 
-    Extent fail(const char *problem)
+    QVariant fail(const char *found)
     {
-        problem_ = problem;
+        problem = found;
         return {};
     }
 
-    Extent extentOf(quint64 object, int depth)
+    const Item *objectNumbered(quint64 number, int depth)
     {
-        if (object >= extents_.size())
-            return fail("it refers to an object that it doesn't have");
-        Extent &extent = extents_[object];
-        if (extent.bytes == unfinished)
-            return fail("an object holds itself");
-        if (depth + extent.height > deepestPropertyList)
-            return fail("it is nested too deeply");
-        if (extent.bytes == 0) {
-            extent.bytes = unfinished;
-            extent = measured(numberAt(table_ + object * offsetSize_, offsetSize_), depth);
+        Item *object = number < objects_.size() ? &objects_[number] : nullptr;
+        if (!object) {
+            fail("it refers to an object that it doesn't have");
+        } else if (depth + object->height > deepestPropertyList) {
+            fail("it is nested too deeply");
+        } else if (!object->bytes) {
+            object->bytes = bytesOfObject;
+            object->value = valueAt(numberAt(table_ + number * offsetSize_, offsetSize_), *object, depth);
+        } else if (!object->value.isValid()) {
+            fail("an object holds itself");
         }
-        return extent;
+        return problem ? nullptr : object;
     }
 
-    Extent measured(quint64 at, int depth)
+    QVariant valueAt(quint64 at, Item &object, int depth)
     {
         if (at < firstObject || at >= table_)
             return fail("an object lies outside the list");
@@ -101,69 +112,128 @@ private:
         const std::optional<quint64> size = sizeOf(kind, std::min<quint64>(count, data_.size()));
         if (!size || at + *size > table_)
             return fail("an object is damaged");
-        if (kind >= 0xA0)
-            return withMembers(at, *size / referenceSize_, depth);
-        // A text with a null character in it would end the program where it is a key.
-        for (quint64 i = 0; kind == 0x60 && i < *size; i += 2)
-            if (numberAt(at + i, 2) == 0)
-                return fail("a text is damaged");
-        return {bytesOfObject + *size, 1};
+        // Objects that lie in each other would let a short file be read many times over.
+        bytesRead_ += *size;
+        if (bytesRead_ > 2 * table_)
+            return fail("its objects overlap");
+        object.bytes += *size;
+
+        switch (kind) {
+        case Boolean:
+            return count == 9;
+        case Integer:
+            return *size == 16 ? QVariant(numberAt(at + 8, 8)) : QVariant(qint64(numberAt(at, int(*size))));
+        case Real:
+            return *size == 4 ? double(std::bit_cast<float>(quint32(numberAt(at, 4))))
+                              : std::bit_cast<double>(numberAt(at, 8));
+        case Date:
+            return dateTimeOf(std::bit_cast<double>(numberAt(at, 8)));
+        case Data:
+            return data_.sliced(at, *size).toByteArray();
+        case Ascii:
+            return checked(QString::fromUtf8(data_.sliced(at, *size)));
+        case Unicode: {
+            QString text(count, Qt::Uninitialized);
+            for (quint64 i = 0; i < count; ++i)
+                text[i] = char16_t(numberAt(at + 2 * i, 2));
+            return checked(text);
+        }
+        default:
+            return withMembers(kind, at, *size / referenceSize_, object, depth);
+        }
     }
+
+    QVariant checked(const QString &text)
+    {
+        return text.contains(QChar(u'\0')) ? fail("a text is damaged") : text;
+    }
+
+    enum Kind {
+        Boolean = 0x00,
+        Integer = 0x10,
+        Real = 0x20,
+        Date = 0x30,
+        Data = 0x40,
+        Ascii = 0x50,
+        Unicode = 0x60,
+        Array = 0xA0,
+        Set = 0xC0,
+        Dictionary = 0xD0
+    };
 
     /// The bytes that an object of that kind takes in the file, or nothing when there is no such object.
     std::optional<quint64> sizeOf(int kind, quint64 count) const
     {
+        const auto only = [](bool isSound, quint64 size) {
+            return isSound ? std::optional(size) : std::nullopt;
+        };
         switch (kind) {
-        case 0x00: // booleans
-            if (count == 8 || count == 9)
-                return 0;
-            break;
-        case 0x10: // integers
-            if (count <= 4)
-                return 1 << count;
-            break;
-        case 0x20: // reals
-            if (count == 2 || count == 3)
-                return 1 << count;
-            break;
-        case 0x30: // dates
-            if (count == 3)
-                return 8;
-            break;
-        case 0x40: // data
-        case 0x50: // texts in ASCII
+        case Boolean:
+            return only(count == 8 || count == 9, 0);
+        case Integer:
+            return only(count <= 4, 1 << count);
+        case Real:
+            return only(count == 2 || count == 3, 1 << count);
+        case Date:
+            return only(count == 3, 8);
+        case Data:
+        case Ascii:
             return count;
-        case 0x60: // texts in UTF-16
+        case Unicode:
             return 2 * count;
-        case 0xA0: // arrays
-        case 0xC0: // sets
+        case Array:
+        case Set:
             return count * referenceSize_;
-        case 0xD0: // dictionaries
+        case Dictionary:
             return 2 * count * referenceSize_;
         }
         return {};
     }
 
-    Extent withMembers(quint64 at, quint64 count, int depth)
+    QVariant withMembers(int kind, quint64 at, quint64 count, Item &object, int depth)
     {
-        Extent extent{bytesOfObject, 1};
+        QVarLengthArray<const QVariant *, 32> members;
         for (quint64 i = 0; i < count; ++i) {
-            const Extent member = extentOf(numberAt(at + i * referenceSize_, referenceSize_), depth + 1);
-            if (problem_)
+            const Item *member = objectNumbered(numberAt(at + i * referenceSize_, referenceSize_), depth + 1);
+            if (!member)
                 return {};
-            extent.bytes = std::min(extent.bytes + member.bytes, unfinished / 2);
-            extent.height = std::max(extent.height, member.height + 1);
+            object.bytes = std::min(object.bytes + member->bytes, std::numeric_limits<quint64>::max() / 2);
+            object.height = std::max(object.height, member->height + 1);
+            members.append(&member->value);
         }
-        return extent;
+        if (kind != Dictionary) {
+            QVariantList list;
+            list.reserve(count);
+            for (const QVariant *member : members)
+                list.append(*member);
+            return list;
+        }
+        std::map<QString, QVariant> dictionary;
+        for (quint64 i = 0; i < count / 2; ++i) {
+            if (members[i]->typeId() != QMetaType::QString)
+                return fail("a key is no text");
+            dictionary.insert_or_assign(dictionary.end(), members[i]->toString(), *members[count / 2 + i]);
+        }
+        return QVariantMap(std::move(dictionary));
     }
 
     QByteArrayView data_;
     quint64 table_ = 0;
+    quint64 bytesRead_ = 0;
     int offsetSize_ = 0;
     int referenceSize_ = 0;
-    std::vector<Extent> extents_;
-    const char *problem_ = nullptr;
+    std::vector<Item> objects_;
 };
+
+} // namespace
+
+std::optional<QVariant> binaryPropertyList(QByteArrayView data, const char *&problem)
+{
+    BinaryList list(data);
+    const QVariant value = list.read();
+    problem = list.problem;
+    return problem ? std::nullopt : std::optional(value);
+}
 
 /// Counts the nesting. Only what surely looks the same to libplist is let through, so that no closing tag
 /// that is counted here can be hidden from it: in a tag no other tag, no half of a quotation and no embedded
@@ -198,15 +268,6 @@ const char *problemInXml(QByteArrayView xml)
             return "it is nested too deeply";
     }
     return nullptr;
-}
-
-} // namespace
-
-const char *problemInPropertyList(QByteArrayView data)
-{
-    if (data.size() > largestPropertyList)
-        return "it is too large";
-    return data.startsWith("bplist") ? BinaryList(data).problem() : problemInXml(data);
 }
 
 } // namespace Platform

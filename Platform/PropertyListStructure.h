@@ -1,6 +1,8 @@
 #pragma once
 
-#include <QByteArrayView>
+#include <QVariant>
+
+#include <optional>
 
 namespace Platform
 {
@@ -10,8 +12,10 @@ inline constexpr int deepestPropertyList =
     512; ///< dictionaries and arrays in each other, and the value inside
 inline constexpr qsizetype largestPropertyList = 1 << 30;
 
-/// libplist trusts what it reads: it copies an object again for each reference to it, and it recurses. This
-/// looks at the data first and answers why libplist must not see it, or null.
-const char *problemInPropertyList(QByteArrayView data);
+/// libplist would make a tree of its own first, with a copy of an object for each reference to it.
+std::optional<QVariant> binaryPropertyList(QByteArrayView data, const char *&problem);
+/// libplist trusts what it reads, and it recurses. This looks at the text first and answers why libplist must
+/// not see it, or null.
+const char *problemInXml(QByteArrayView xml);
 
 } // namespace Platform

@@ -166,7 +166,11 @@ private:
         if (object.size() > 100)
             return addObject(object);
         const auto known = known_.constFind(object);
-        return known != known_.cend() ? *known : *known_.insert(object, addObject(object));
+        if (known != known_.cend())
+            return *known;
+        const quint32 number = addObject(object);
+        known_.insert(object, number);
+        return number;
     }
 
     quint32 addObject(const QByteArray &object)

@@ -158,8 +158,11 @@ std::optional<bool> boolValue(const QVariant &value)
 
 std::optional<quint64> identifierValue(const QVariant &value)
 {
-    if (isString(value))
-        return quint64(leadingInteger(value.toString()));
+    if (isString(value)) {
+        bool isPlain = false;
+        const quint64 whole = value.toString().toULongLong(&isPlain);
+        return isPlain ? whole : quint64(leadingInteger(value.toString()));
+    }
     return unsignedIntegerValue(value);
 }
 

@@ -8,6 +8,7 @@
 #include "Programming/ConnectionController.h"
 #include "Programming/ElementNote.h"
 #include "Programming/ElementPage.h"
+#include "Programming/PageController.h"
 #include "Programming/StandInElement.h"
 #include "Programming/Workspace.h"
 
@@ -119,11 +120,14 @@ bool ActionElement::requestPageUpdates(quint64 count, bool requireEnabled)
         return logFailed("inUpdateCount > 0");
     if (requireEnabled && !isEnabled())
         return false;
-    const auto itsPage = page();
-    if (!itsPage)
-        return false;
-    itsPage->scheduleElement(*this);
-    return itsPage->requestUpdates(count);
+    auto *itsPage = static_cast<ElementPage *>(container());
+    return itsPage && itsPage->requestUpdates(*this, count);
+}
+
+void ActionElement::requestSettling(bool silencesTimers)
+{
+    if (auto *itsPage = static_cast<ElementPage *>(container()))
+        itsPage->requestSettling(*this, 1, silencesTimers);
 }
 
 const EvaluationOrder::Pointer &ActionElement::downstream()
@@ -220,7 +224,12 @@ bool ActionElement::changeWorkspaceLocationTo(const QPointF &location)
     if (location.x() == locationInWorkspace_.x() && location.y() == locationInWorkspace_.y())
         return false;
     redraw();
+    ConnectionController *controller = connectionController();
+    if (controller)
+        controller->pointsWillMove(connections_);
     locationInWorkspace_ = location;
+    if (controller)
+        controller->pointsDidMove(connections_);
     redraw();
     if (const auto itsPage = page())
         itsPage->flushPreview();
@@ -395,6 +404,7 @@ void ActionElement::settingChanged(const Setting &setting)
 
 bool ActionElement::doChange(const QString &property, const QVariant &value)
 {
+    const PageController::Settling settling;
     // Wires to inputs that the change takes away are cut as part of the same step, so that undoing it brings
     // them back.
     const Setting *setting = settingForProperty(property);
@@ -407,12 +417,10 @@ bool ActionElement::doChange(const QString &property, const QVariant &value)
         setting->field.change(*this, admitted, 0);
         const size_t remaining = inputRows().size();
         setting->field.change(*this, current, 0);
-        QVariantMap wires = controller->dictRepresentation();
-        const qsizetype count = wires.size();
+        ConnectionController::Changes cuts;
         for (size_t i = remaining; i < connections_.inputCount(); ++i)
-            wires.remove(vxwStringWithElementIdentifier(connections_.inputAtIndex(i)->identifier()));
-        if (wires.size() != count)
-            controller->doResolveConnectionsFromDict(wires);
+            cuts.push_back({&input(i), nullptr});
+        controller->doChangeWires(cuts);
     }
     return CorvaneElement::doChange(property, value);
 }

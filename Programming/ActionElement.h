@@ -48,6 +48,10 @@ public:
     /// Has the page evaluate this block and all that it reaches, so many times at least. Answers whether the
     /// caller is to start a pass; otherwise one runs and takes the page with it.
     bool requestPageUpdates(quint64 count, bool requireEnabled);
+    /// Has the page evaluate this block and all that it reaches without acting, as soon as the change that is
+    /// under way is
+    /// complete. For what is no event: a new wire, or a control that has moved while nobody listened.
+    void requestSettling(bool silencesTimers = false);
     /// Evaluates the block, in a sweep of its page that reaches it. With `handleInvalid` also values that did
     /// not arrive in this sweep count. Answers whether the output was set.
     virtual bool updateOutputValue(bool actionsEnabled, bool handleInvalid);
@@ -57,6 +61,10 @@ public:
     virtual void determineInitialValue() { updateOutputValue(false, true); }
     /// Sent to every block of a page before the first is given its initial value.
     virtual void updateWithInitialValue() {}
+    /// Whether an evaluation changes nothing unless an input is fresh. A sweep passes such blocks over where
+    /// a change has
+    /// ended before them.
+    virtual bool needsFreshInput() const { return false; }
     /// Whether it is evaluated in every sweep of its page, also those that don't reach it.
     virtual bool isEvaluatedInEverySweep() const { return false; }
     virtual void getOutputValueMinimum(qint32 &minimum, qint32 &maximum) const;

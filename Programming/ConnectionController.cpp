@@ -2,7 +2,9 @@
 
 #include "Basics/CorvaneUndoManager.h"
 #include "Basics/ElementIdentifier.h"
+#include "Basics/ProgramRole.h"
 #include "Programming/ActionElement.h"
+#include "Programming/PageController.h"
 
 #include <QHash>
 
@@ -11,45 +13,88 @@ using namespace Platform;
 namespace
 {
 
-/// A place on the page and a type. Points meet only where both are exactly equal.
-struct Spot {
-    ConnectionType type;
-    double x, y;
-    bool operator==(const Spot &) const = default;
-};
-
-size_t qHash(const Spot &spot, size_t seed = 0) { return qHashMulti(seed, int(spot.type), spot.x, spot.y); }
-
-Spot spotOf(const SingleConnection &connection)
-{
-    const QPointF location = connection.locationInWorkspace();
-    return {connection.type(), location.x(), location.y()};
-}
-
-/// The first point, in the order of the registry, that lies on the spot.
-template <class Registry>
-auto firstAt(const Registry &registry, const Spot &spot) -> decltype(registry.begin()->second)
-{
-    for (const auto &[number, connection] : registry)
-        if (spotOf(*connection) == spot)
-            return connection;
-    return nullptr;
-}
-
 QString textOf(const SingleConnection &connection)
 {
     return vxwStringWithElementIdentifier(connection.identifier());
 }
 
-} // namespace
+/// A point as undo remembers it. The point itself may go and come back meanwhile, with a change of its
+/// block's settings.
+struct RememberedPoint {
+    explicit RememberedPoint(const SingleConnection *point)
+        : element(point ? shared(&point->element()) : nullptr), index(point ? point->identifier() & 0x7F : 0)
+    {
+    }
 
-const Setting ConnectionController::settings[] = {
-    {.property = "Connections",
-     .field = {&ConnectionController::connectionsProperty, &ConnectionController::changeConnectionsTo}},
+    std::weak_ptr<ActionElement> element;
+    size_t index;
 };
 
-const HolderClass ConnectionController::classObject{"ConnectionController", &PropertyHolder::classObject,
-                                                    nullptr, settings};
+} // namespace
+
+// Points by their places
+
+size_t ConnectionController::SpotHash::operator()(const Spot &spot) const
+{
+    return qHashMulti(0, spot.isInput, int(spot.type), spot.x, spot.y);
+}
+
+ConnectionController::Spot ConnectionController::spotOf(const SingleConnection &connection)
+{
+    const QPointF location = connection.locationInWorkspace();
+    return {connection.isInput(), connection.type(), location.x(), location.y()};
+}
+
+template <class Point>
+std::vector<Point *> ConnectionController::pointsAt(ConnectionType type, const QPointF &location) const
+{
+    if (!spots_) {
+        spots_.emplace();
+        for (const auto &[number, input] : inputs_)
+            spots_->emplace(spotOf(*input), input);
+        for (const auto &[number, output] : outputs_)
+            spots_->emplace(spotOf(*output), output);
+    }
+    std::vector<Point *> points;
+    auto [each, end] =
+        spots_->equal_range({std::is_same_v<Point, InputConnection>, type, location.x(), location.y()});
+    for (; each != end; ++each)
+        points.push_back(static_cast<Point *>(each->second));
+    std::ranges::sort(points, {}, [](const Point *point) { return point->registration_; });
+    return points;
+}
+
+void ConnectionController::leaveSpot(const SingleConnection &connection)
+{
+    if (!spots_)
+        return;
+    for (auto [each, end] = spots_->equal_range(spotOf(connection)); each != end; ++each)
+        if (each->second == &connection) {
+            spots_->erase(each);
+            return;
+        }
+}
+
+void ConnectionController::pointsWillMove(const ElementConnections &connections)
+{
+    for (const auto &input : connections.inputs())
+        leaveSpot(*input);
+    for (const auto &output : connections.outputs())
+        leaveSpot(*output);
+}
+
+void ConnectionController::pointsDidMove(const ElementConnections &connections)
+{
+    if (!spots_)
+        return;
+    pointsWillMove(connections);
+    for (const auto &input : connections.inputs())
+        spots_->emplace(spotOf(*input), input.get());
+    for (const auto &output : connections.outputs())
+        spots_->emplace(spotOf(*output), output.get());
+}
+
+// Points and wires
 
 void ConnectionController::registerConnections(const ElementConnections &connections)
 {
@@ -65,8 +110,16 @@ void ConnectionController::registerConnections(const ElementConnections &connect
     };
     add(inputs_, connections.inputs());
     add(outputs_, connections.outputs());
-    if (isNew && automatically_)
-        updateConnections();
+    pointsDidMove(connections);
+    if (!isNew || !automatically_)
+        return;
+    const PageController::Settling settling;
+    for (const auto &input : connections.inputs())
+        join(*input);
+    for (const auto &output : connections.outputs())
+        for (InputConnection *input :
+             pointsAt<InputConnection>(output->type(), output->locationInWorkspace()))
+            join(*input);
 }
 
 void ConnectionController::unregisterConnections(const ElementConnections &connections)
@@ -81,6 +134,7 @@ void ConnectionController::unregisterConnection(InputConnection &input)
 {
     if (!inputs_.erase(std::exchange(input.registration_, 0)))
         return;
+    leaveSpot(input);
     if (input.outputConnection())
         connectInput(input, nullptr, false);
     ++wiring;
@@ -90,6 +144,7 @@ void ConnectionController::unregisterConnection(OutputConnection &output)
 {
     if (!outputs_.erase(std::exchange(output.registration_, 0)))
         return;
+    leaveSpot(output);
     for (InputConnection *input : OutputConnection::Inputs(output.inputConnections()))
         connectInput(*input, nullptr, true);
     ++wiring;
@@ -104,6 +159,7 @@ void ConnectionController::forgetConnections()
         output->inputConnections_.clear();
     inputs_.clear();
     outputs_.clear();
+    spots_.reset();
     ++wiring;
 }
 
@@ -119,6 +175,10 @@ void ConnectionController::connectInput(InputConnection &input, OutputConnection
         toOutput->inputConnections_.push_back(&input);
         input.changeOutputConnectionTo(toOutput, withElementNotification);
     }
+    if (automatically_) {
+        input.rewired_ = true;
+        input.element().requestSettling();
+    }
 }
 
 OutputConnection *ConnectionController::outputWithIdentifier(quint64 identifier) const
@@ -131,12 +191,14 @@ OutputConnection *ConnectionController::outputWithIdentifier(quint64 identifier)
 
 InputConnection *ConnectionController::inputWithType(ConnectionType type, const QPointF &location) const
 {
-    return firstAt(inputs_, {type, location.x(), location.y()});
+    const auto points = pointsAt<InputConnection>(type, location);
+    return points.empty() ? nullptr : points.front();
 }
 
 OutputConnection *ConnectionController::outputWithType(ConnectionType type, const QPointF &location) const
 {
-    return firstAt(outputs_, {type, location.x(), location.y()});
+    const auto points = pointsAt<OutputConnection>(type, location);
+    return points.empty() ? nullptr : points.front();
 }
 
 std::vector<InputConnection *> ConnectionController::emptyInputsWithType(ConnectionType type) const
@@ -164,151 +226,179 @@ std::vector<OutputConnection *> ConnectionController::outputs() const
     return all;
 }
 
+void ConnectionController::join(InputConnection &input)
+{
+    OutputConnection *output = outputWithType(input.type(), input.locationInWorkspace());
+    if (output && output != input.outputConnection())
+        connectInput(input, output, true);
+}
+
 void ConnectionController::updateConnections()
 {
-    QHash<Spot, OutputConnection *> firstOutputs;
-    for (const auto &[number, output] : outputs_)
-        if (OutputConnection *&first = firstOutputs[spotOf(*output)]; !first)
-            first = output;
+    const PageController::Settling settling;
     for (const auto &[number, input] : inputs_)
-        if (OutputConnection *output = firstOutputs.value(spotOf(*input));
-            output && output != input->outputConnection())
-            connectInput(*input, output, true);
+        join(*input);
 }
 
 // The map of wires
 
-template <class Keeps>
-QVariantMap ConnectionController::mapOfWires(const Keeps &keeps) const
+QVariantMap ConnectionController::dictRepresentation() const
 {
     QVariantMap map;
     for (const auto &[number, input] : inputs_)
-        if (const OutputConnection *output = input->outputConnection(); output && keeps(*input, *output))
-            map.insert(textOf(*input), textOf(*output));
+        if (const OutputConnection *output = input->outputConnection())
+            map.insert(map.cend(), textOf(*input), textOf(*output));
     return map;
 }
 
-QVariantMap ConnectionController::dictRepresentation() const
+ConnectionController::Changes ConnectionController::changesTo(const QVariantMap &map) const
 {
-    return mapOfWires([](const auto &, const auto &) { return true; });
+    QHash<quint64, OutputConnection *> outputs;
+    outputs.reserve(qsizetype(outputs_.size()));
+    for (const auto &[number, output] : outputs_)
+        if (OutputConnection *&first = outputs[output->identifier()]; !first)
+            first = output;
+    QHash<quint64, std::optional<quint64>> sources;
+    sources.reserve(map.size());
+    for (auto wire = map.begin(); wire != map.end(); ++wire)
+        if (!wire.key().startsWith(u'0'))
+            sources.insert(wire.key().toULongLong(), identifierValue(*wire));
+
+    Changes changes;
+    for (const auto &[number, input] : inputs_) {
+        // An entry that can't be read leaves its wire as it is.
+        const std::optional<quint64> identifier = sources.value(input->identifier(), 0);
+        const OutputConnection *source = input->outputConnection();
+        if (identifier && *identifier != (source ? source->identifier() : 0))
+            changes.push_back({input, *identifier ? outputs.value(*identifier) : nullptr});
+    }
+    return changes;
 }
 
 bool ConnectionController::resolveConnectionsFromDict(const QVariantMap &map)
 {
-    return changeConnectionsTo(map);
-}
-
-bool ConnectionController::changeConnectionsTo(const QVariant &value)
-{
-    const QVariantMap map = value.toMap();
-    QHash<quint64, OutputConnection *> outputs;
-    for (const auto &[number, output] : outputs_)
-        if (OutputConnection *&first = outputs[output->identifier()]; !first)
-            first = output;
-
-    bool changed = false;
-    for (const auto &[number, input] : inputs_) {
-        quint64 identifier = 0;
-        if (const auto entry = map.find(textOf(*input)); entry != map.end()) {
-            const auto stored = identifierValue(*entry);
-            if (!stored)
-                continue;
-            identifier = *stored;
-        }
-        const OutputConnection *source = input->outputConnection();
-        if (identifier == (source ? source->identifier() : 0))
-            continue;
-        connectInput(*input, identifier ? outputs.value(identifier) : nullptr, true);
-        changed = true;
-    }
-    return changed;
+    const PageController::Settling settling;
+    const Changes changes = changesTo(map);
+    for (const auto &[input, output] : changes)
+        connectInput(*input, output, true);
+    return !changes.empty();
 }
 
 // Undoable edits
 
-void ConnectionController::applyAsEdit(const QVariantMap &map)
+bool ConnectionController::doChangeWires(const Changes &changes)
 {
-    restoreProperties({{"Connections", map}});
-    CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
+    const PageController::Settling settling;
+    std::vector<std::pair<RememberedPoint, RememberedPoint>> before;
+    for (const auto &[input, output] : changes) {
+        if (output == input->outputConnection())
+            continue;
+        before.emplace_back(input, input->outputConnection());
+        connectInput(*input, output, true);
+    }
+    if (before.empty() || programRole() != ProgramRole::Editor)
+        return !before.empty();
+
+    const auto undoManager = CorvaneUndoManager::currentUndoManager();
+    undoManager->registerUndo(shared_from_this(), "doChangeWires", [this, before] {
+        const auto pointsOf = [this](const RememberedPoint &point) {
+            const auto element = point.element.lock();
+            return element && element->connectionController() == this ? &element->connections() : nullptr;
+        };
+        Changes back;
+        for (auto wire = before.rbegin(); wire != before.rend(); ++wire) {
+            const ElementConnections *fed = pointsOf(wire->first);
+            const ElementConnections *feeding = pointsOf(wire->second);
+            if (InputConnection *input = fed ? fed->inputAtIndex(wire->first.index) : nullptr)
+                back.push_back({input, feeding ? feeding->outputAtIndex(wire->second.index) : nullptr});
+        }
+        doChangeWires(back);
+    });
+    // Each edit remembers only its own wires, so none may be taken for a repetition of the last.
+    undoManager->clearLastTargetAndSelector();
+    return true;
 }
 
-void ConnectionController::doResolveConnectionsFromDict(const QVariantMap &map) { applyAsEdit(map); }
+void ConnectionController::doResolveConnectionsFromDict(const QVariantMap &map)
+{
+    doChangeWires(changesTo(map));
+}
+
+static ConnectionController::Changes cutsOf(const OutputConnection *output)
+{
+    ConnectionController::Changes cuts;
+    if (output)
+        for (InputConnection *fed : output->inputConnections())
+            cuts.push_back({fed, nullptr});
+    return cuts;
+}
 
 bool ConnectionController::doAssignInput(InputConnection &input, const QPointF &location,
                                          bool allowDisconnect, bool replaceExisting)
 {
-    const OutputConnection *output = outputWithType(input.type(), location);
+    OutputConnection *output = outputWithType(input.type(), location);
     if ((!output && !allowDisconnect) || output == input.outputConnection())
         return false;
-    QVariantMap map = dictRepresentation();
-    if (output && replaceExisting)
-        for (const InputConnection *fed : output->inputConnections())
-            map.remove(textOf(*fed));
-    if (output)
-        map.insert(textOf(input), textOf(*output));
-    else
-        map.remove(textOf(input));
-    applyAsEdit(map);
-    return true;
+    Changes changes = cutsOf(replaceExisting ? output : nullptr);
+    changes.push_back({&input, output});
+    return doChangeWires(changes);
 }
 
 bool ConnectionController::doAssignOutput(OutputConnection &output, const QPointF &location,
                                           bool allowDisconnect, bool replaceExisting)
 {
-    const InputConnection *input = inputWithType(output.type(), location);
+    InputConnection *input = inputWithType(output.type(), location);
     if ((!input && !allowDisconnect) || (input && input->outputConnection() == &output))
         return false;
-    QVariantMap map = dictRepresentation();
-    if (input ? replaceExisting : allowDisconnect)
-        for (const InputConnection *fed : output.inputConnections())
-            map.remove(textOf(*fed));
+    Changes changes = cutsOf(!input || replaceExisting ? &output : nullptr);
     if (input)
-        map.insert(textOf(*input), textOf(output));
-    applyAsEdit(map);
+        changes.push_back({input, &output});
+    doChangeWires(changes);
     return true;
 }
 
 bool ConnectionController::doMoveOutputFromInput(InputConnection &input, const QPointF &location)
 {
-    const OutputConnection *source = input.outputConnection();
+    OutputConnection *source = input.outputConnection();
     if (!source)
         return false;
-    const InputConnection *target = inputWithType(source->type(), location);
+    InputConnection *target = inputWithType(source->type(), location);
     if (target == &input)
         return false;
-    QVariantMap map = dictRepresentation();
-    map.remove(textOf(input));
+    Changes changes{{&input, nullptr}};
     if (target && !target->outputConnection())
-        map.insert(textOf(*target), textOf(*source));
-    applyAsEdit(map);
-    return true;
+        changes.push_back({target, source});
+    return doChangeWires(changes);
+}
+
+template <class Condition>
+ConnectionController::Changes ConnectionController::cutsWhere(const Condition &condition) const
+{
+    Changes cuts;
+    for (const auto &[number, input] : inputs_)
+        if (const OutputConnection *output = input->outputConnection();
+            output && condition(&input->element(), &output->element()))
+            cuts.push_back({input, nullptr});
+    return cuts;
 }
 
 void ConnectionController::doDisconnectElements(const Elements &elements)
 {
-    applyAsEdit(mapOfWires([&](const InputConnection &input, const OutputConnection &output) {
-        return !elements.contains(&input.element()) && !elements.contains(&output.element());
-    }));
+    doChangeWires(cutsWhere(
+        [&](auto *fed, auto *feeding) { return elements.contains(fed) || elements.contains(feeding); }));
 }
 
-void ConnectionController::doDisconnectElementInputs(const ActionElement &element)
+static auto leadsOutOf(const ConnectionController::Elements &elements)
 {
-    restoreProperties(
-        {{"Connections", mapOfWires([&](const InputConnection &input, const OutputConnection &) {
-              return &input.element() != &element;
-          })}});
+    return [&](auto *fed, auto *feeding) { return elements.contains(fed) != elements.contains(feeding); };
 }
 
 void ConnectionController::doIsolateElementConnections(const Elements &elements)
 {
-    applyAsEdit(mapOfWires([&](const InputConnection &input, const OutputConnection &output) {
-        return elements.contains(&input.element()) == elements.contains(&output.element());
-    }));
+    doChangeWires(cutsWhere(leadsOutOf(elements)));
 }
 
 bool ConnectionController::canIsolateConnectionsOfElements(const Elements &elements) const
 {
-    return !mapOfWires([&](const InputConnection &input, const OutputConnection &output) {
-                return elements.contains(&input.element()) != elements.contains(&output.element());
-            }).isEmpty();
+    return !cutsWhere(leadsOutOf(elements)).empty();
 }

@@ -144,6 +144,7 @@ bool CorvaneElement::changeParentTo(const std::shared_ptr<ElementCollection> &ne
     if (oldParent)
         willBeAddedToParent(newParent.get());
     parent_ = newParent;
+    container_ = newParent.get();
     if (newParent)
         wasAddedToParent();
     return true;
@@ -195,38 +196,32 @@ void CorvaneElement::hierarchyDidChange()
 
 ElementController *CorvaneElement::currentElementController() const
 {
-    const auto container = parent();
-    return container ? container->currentElementController() : nullptr;
+    return container() ? container()->currentElementController() : nullptr;
 }
 
 PageController *CorvaneElement::currentPageController() const
 {
-    const auto container = parent();
-    return container ? container->currentPageController() : nullptr;
+    return container() ? container()->currentPageController() : nullptr;
 }
 
 ConnectionController *CorvaneElement::connectionController() const
 {
-    const auto container = parent();
-    return container ? container->connectionController() : nullptr;
+    return container() ? container()->connectionController() : nullptr;
 }
 
 Workspace *CorvaneElement::currentWorkspace() const
 {
-    const auto container = parent();
-    return container ? container->currentWorkspace() : nullptr;
+    return container() ? container()->currentWorkspace() : nullptr;
 }
 
 std::shared_ptr<RootGroup> CorvaneElement::rootGroup() const
 {
-    const auto container = parent();
-    return container ? container->rootGroup() : nullptr;
+    return container() ? container()->rootGroup() : nullptr;
 }
 
 std::vector<std::shared_ptr<ModifierElement>> CorvaneElement::availableModifiers() const
 {
-    const auto container = parent();
-    return container ? container->availableModifiers() : std::vector<std::shared_ptr<ModifierElement>>();
+    return container() ? container()->availableModifiers() : std::vector<std::shared_ptr<ModifierElement>>();
 }
 
 // Texts

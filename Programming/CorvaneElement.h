@@ -108,6 +108,8 @@ public:
     void doDisable() { doChange("Enabled", int(EnabledState::Disabled)); }
 
     std::shared_ptr<ElementCollection> parent() const { return parent_.lock(); }
+    /// The same for a short look, without the cost of keeping it alive.
+    ElementCollection *container() const { return parent_.expired() ? nullptr : container_; }
     /// Moves it into the collection, or out of its own with none. The collections call this.
     bool changeParentTo(const std::shared_ptr<ElementCollection> &newParent);
     virtual void willBeAddedToParent(ElementCollection *newParent);
@@ -164,6 +166,7 @@ private:
 
     quint64 identifier_;
     std::weak_ptr<ElementCollection> parent_;
+    ElementCollection *container_ = nullptr;
     EnabledState enabledState_ = EnabledState::Active;
     bool pasted_ = false;
 };

@@ -159,6 +159,9 @@ bool ElementCollection::changeChildrenProperty(const QVariant &value)
 
 bool ElementCollection::changeChildrenTo(const Elements &newChildren)
 {
+    if (newChildren == children_)
+        return false;
+    const PageController::Settling settling;
     const QVariantMap info{{ElementCollectionNewChildArrayKey, QVariant::fromValue(newChildren)}};
     post(ElementCollectionChildrenWillChangeNotification, this, info);
     if (const auto root = rootGroup())
@@ -234,6 +237,7 @@ void ElementCollection::containerWasDisabled()
 
 void ElementCollection::enableChildren()
 {
+    const PageController::Settling settling;
     for (const auto &child : Elements(children_))
         child->containerWasEnabled();
 }
@@ -246,8 +250,7 @@ void ElementCollection::disableChildren()
 
 bool ElementCollection::satisfiesTargetAppRequirements() const
 {
-    const auto container = parent();
-    return !container || container->satisfiesTargetAppRequirements();
+    return !container() || container()->satisfiesTargetAppRequirements();
 }
 
 // The tree
@@ -305,7 +308,7 @@ void ElementCollection::setPasted(bool pasted)
 
 ElementController *ElementCollection::currentElementController() const
 {
-    if (parent())
+    if (container())
         return CorvaneElement::currentElementController();
     if (!elementController_)
         elementController_ = std::make_unique<ElementController>(const_cast<ElementCollection &>(*this));
@@ -386,9 +389,14 @@ ExportDependencies ElementCollection::exportDependencies() const
 
 QVariantMap ElementCollection::scratchpadRepresentation() const
 {
+    const ExportDependencies dependencies = exportDependencies();
     return {{"ScratchpadContent", QVariantList{dictRepresentation()}},
             {"ScratchpadTitle", title()},
-            {"ScratchpadIdentifier", formatted("%llX", identifier())}};
+            {"ScratchpadIdentifier", formatted("%llX", identifier())},
+            {"DependentDeviceTypes", QVariant::fromValue(dependencies.deviceTypes)},
+            {"DependentMIDIOutputs", QVariant::fromValue(dependencies.midiOutputs)},
+            {"DependentVirtualDevices", QVariant::fromValue(dependencies.virtualDevices)},
+            {"DependentSharedValueIdentifiers", QVariant::fromValue(dependencies.sharedValueIdentifiers)}};
 }
 
 QStringList ElementCollection::settingsLines() const

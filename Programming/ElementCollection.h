@@ -113,7 +113,9 @@ public:
     std::vector<std::shared_ptr<ModifierElement>> availableModifiers() const override;
 
     virtual ExportDependencies exportDependencies() const;
-    /// The collection as a file of exported programming holds it.
+    /// The collection as a file of exported programming holds it, and under four "Dependent…" keys the lists
+    /// of
+    /// `exportDependencies`, which the writer takes out.
     QVariantMap scratchpadRepresentation() const;
     QStringList settingsLines() const override;
 

@@ -3,6 +3,7 @@
 #include "Programming/ActionElement.h"
 #include "Programming/ConnectionController.h"
 #include "Programming/ElementPage.h"
+#include "Programming/PageController.h"
 
 #include <algorithm>
 #include <cmath>
@@ -50,6 +51,9 @@ void ElementConnections::describe(std::span<const ConnectionRow> inputRows,
                                   std::span<const ConnectionRow> outputRows)
 {
     ConnectionController *controller = element_.connectionController();
+    const PageController::Settling settling;
+    if (controller)
+        controller->pointsWillMove(*this);
     if (const auto page = element_.page())
         page->removeFromDisplayList(element_);
     const auto fit = [&]<class Point>(auto &points, std::span<const ConnectionRow> rows,

@@ -6,6 +6,7 @@
 #include "Platform/Log.h"
 #include "Programming/ElementPage.h"
 #include "Programming/ModifierElement.h"
+#include "Programming/PageController.h"
 #include "Programming/StandInElement.h"
 
 using namespace Platform;
@@ -160,6 +161,7 @@ bool ElementGroup::canActivateChildren() const
 
 void ElementGroup::updateChildrenActiveState()
 {
+    const PageController::Settling settling;
     if (!satisfiesTargetAppRequirements())
         disableChildren();
     else if (activatesOnlyOneChild_)

@@ -30,18 +30,24 @@ public:
 
     // Sweeps
 
-    /// Has the next sweeps evaluate what a change of the block reaches.
-    void scheduleElement(ActionElement &trigger);
-    /// Owes so many sweeps at least. Answers whether the caller is to start a pass.
-    bool requestUpdates(quint64 count);
+    /// Has so many sweeps at least evaluate what a change of the block reaches. Answers whether the caller is
+    /// to start a pass.
+    bool requestUpdates(ActionElement &trigger, quint64 count);
     quint64 updateCount() const { return updateCount_; }
-    /// Evaluates the scheduled blocks once. Answers whether the page owes another sweep.
-    bool sweep(bool actionsEnabled);
-    /// Forgets which blocks were scheduled.
+    /// Evaluates the scheduled blocks once.
+    void sweep(bool actionsEnabled);
+    /// Forgets which blocks were scheduled, and what is still owed.
     void concludeAllUpdates();
     const EvaluationOrder *schedule() const { return schedule_.get(); }
-    /// Gives every block its initial value. The next pass evaluates them all once more.
+    /// Gives every block its initial value, and lets them settle.
     void resetChildValues() override;
+
+    /// The same for what is no event: see `PageController`.
+    void requestSettling(ActionElement &trigger, quint64 count, bool silencesTimers);
+    /// One sweep of that.
+    void settle();
+    void forgetSettling() { unsettled_ = {}; }
+    void settleWhatIsOwed();
 
     // Timers of blocks, one for each
 
@@ -102,6 +108,7 @@ public:
 private:
     static const Setting settings[];
     void handleTimer(ActionElement &element);
+    void determineInitialValues();
     void redisplayConnections();
     void reportProgress() const;
     void redraw() const;
@@ -113,6 +120,11 @@ private:
     EvaluationOrder::Pointer schedule_;
     quint64 updateCount_ = 0;
     std::vector<ActionElement *> alwaysEvaluated_; ///< blocks that are evaluated in every sweep
+    struct Unsettled {
+        std::vector<std::weak_ptr<ActionElement>> triggers;
+        quint64 count = 0;
+        bool silencesTimers = false;
+    } unsettled_;
     int sweeping_ = 0;
     Elements leaving_; ///< blocks that left during a sweep, which may still come to them
 
@@ -120,6 +132,7 @@ private:
         Platform::Timer timer;
         TimerFired fired = nullptr;
         quint64 registration = 0;
+        bool isSilent = false; ///< it was started by a value that is no event
     };
     std::unordered_map<const ActionElement *, PageTimer> timers_;
     quint64 lastTimerRegistration_ = 0;

@@ -155,10 +155,10 @@ EvaluationOrder::Pointer EvaluationOrder::numbered(std::vector<Step> steps,
 {
     Numbering numbering(steps);
     numbering.number(triggers);
-    auto order = std::make_shared<EvaluationOrder>();
-    order->steps_ = numbering.steps();
-    return order;
+    return new EvaluationOrder(numbering.steps());
 }
+
+void EvaluationOrder::destroy() const { delete this; }
 
 EvaluationOrder::Pointer EvaluationOrder::from(std::span<ActionElement *const> triggers)
 {
@@ -183,16 +183,55 @@ EvaluationOrder::Pointer EvaluationOrder::joinedBy(ActionElement &trigger) const
 
 EvaluationOrder::Pointer EvaluationOrder::without(const ActionElement &element) const
 {
-    auto order = std::make_shared<EvaluationOrder>();
-    order->steps_ = steps_;
-    std::erase_if(order->steps_, [&](const Step &step) { return step.element == &element; });
-    return order;
+    std::vector<Step> steps = steps_;
+    std::erase_if(steps, [&](const Step &step) { return step.element == &element; });
+    return new EvaluationOrder(std::move(steps));
+}
+
+void EvaluationOrder::findStretches() const
+{
+    for (quint32 i = 0; i < steps_.size(); ++i)
+        places_.emplace(steps_[i].element, i);
+    stretches_.resize((steps_.size() + stretchLength - 1) / stretchLength);
+    for (size_t i = 0; i < steps_.size(); ++i) {
+        Stretch &stretch = stretches_[i / stretchLength];
+        stretch.needsFreshInput &= steps_[i].element->needsFreshInput();
+        for (const ActionElement *client : steps_[i].element->connections().clientElements())
+            if (const auto place = places_.find(client); place != places_.end())
+                stretch.lastFed = std::max(stretch.lastFed, place->second / stretchLength);
+    }
+}
+
+void EvaluationOrder::evaluate(bool actionsEnabled) const
+{
+    const auto evaluateSteps = [&](size_t from, size_t count) {
+        for (const Step &step : std::span(steps_).subspan(from, std::min(count, steps_.size() - from)))
+            step.element->updateOutputValue(actionsEnabled, false);
+    };
+    // A value that was set before may have gone anywhere.
+    if (steps_.size() <= stretchLength || Sweep::outputWasSet)
+        return evaluateSteps(0, steps_.size());
+    if (stretches_.empty())
+        findStretches();
+    size_t lastFed = 0;
+    for (size_t i = 0; i < stretches_.size(); ++i) {
+        if (i > lastFed && stretches_[i].needsFreshInput)
+            continue;
+        Sweep::outputWasSet = false;
+        evaluateSteps(i * stretchLength, stretchLength);
+        if (Sweep::outputWasSet)
+            lastFed = std::max(lastFed, stretches_[i].lastFed);
+    }
 }
 
 quint32 EvaluationOrder::numberOf(const ActionElement &element) const
 {
-    for (const Step &step : steps_)
-        if (step.element == &element)
-            return step.number;
-    return 0;
+    if (steps_.size() <= stretchLength) {
+        const auto step = std::ranges::find(steps_, &element, &Step::element);
+        return step == steps_.end() ? 0 : step->number;
+    }
+    if (stretches_.empty())
+        findStretches();
+    const auto place = places_.find(&element);
+    return place == places_.end() ? 0 : steps_[place->second].number;
 }

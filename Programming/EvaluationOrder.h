@@ -2,8 +2,8 @@
 
 #include <QtGlobal>
 
-#include <memory>
 #include <span>
+#include <unordered_map>
 #include <vector>
 
 class ActionElement;
@@ -20,7 +20,36 @@ public:
         ActionElement *element;
         quint32 number;
     };
-    using Pointer = std::shared_ptr<const EvaluationOrder>;
+
+    /// Shares an order. Every pass copies some, and orders stay on the main thread, so it counts without a
+    /// lock.
+    class Pointer
+    {
+    public:
+        Pointer(const EvaluationOrder *order = nullptr) : order_(order)
+        {
+            if (order_)
+                ++order_->references_;
+        }
+        Pointer(const Pointer &other) : Pointer(other.order_) {}
+        ~Pointer()
+        {
+            if (order_ && !--order_->references_)
+                order_->destroy();
+        }
+        Pointer &operator=(Pointer other)
+        {
+            std::swap(order_, other.order_);
+            return *this;
+        }
+
+        explicit operator bool() const { return order_; }
+        const EvaluationOrder *get() const { return order_; }
+        const EvaluationOrder *operator->() const { return order_; }
+
+    private:
+        const EvaluationOrder *order_;
+    };
 
     /// The order after a change of one block, or of several that are numbered one after another; a block that
     /// an earlier one has numbered is passed over.
@@ -32,10 +61,14 @@ public:
     Pointer without(const ActionElement &element) const;
 
     const std::vector<Step> &steps() const { return steps_; }
+    /// Evaluates the blocks in turn, but for stretches at which nothing can have arrived.
+    void evaluate(bool actionsEnabled) const;
     /// 0 when the block has none.
     quint32 numberOf(const ActionElement &element) const;
 
 private:
+    explicit EvaluationOrder(std::vector<Step> steps) : steps_(std::move(steps)) {}
+    void destroy() const;
     static Pointer numbered(std::vector<Step> steps, std::span<ActionElement *const> triggers);
 
     struct Joined {
@@ -44,6 +77,19 @@ private:
         Pointer order;
     };
 
+    /// Some steps in a row, which are evaluated or passed over together: asking each would cost as much as
+    /// evaluating it.
+    struct Stretch {
+        size_t lastFed = 0; ///< the last stretch that one of its blocks feeds
+        bool needsFreshInput = true;
+    };
+    static constexpr size_t stretchLength = 16;
+    void findStretches() const;
+
     std::vector<Step> steps_;
+    mutable std::vector<Stretch> stretches_;
+    mutable std::unordered_map<const ActionElement *, quint32>
+        places_; ///< in `steps_`; made with the stretches
+    mutable quint32 references_ = 0;
     mutable std::vector<Joined> joined_; ///< what `joinedBy` worked out before
 };

@@ -4,6 +4,8 @@
 
 void ModifierController::registerModifier(const std::shared_ptr<ModifierElement> &modifier)
 {
+    // Even a modifier that has gone keeps its memory for as long as it is listed.
+    std::erase_if(modifiers_, [](const auto &each) { return each.expired(); });
     if (modifier && !hasRegisteredModifier(modifier.get()))
         modifiers_.push_back(modifier);
 }

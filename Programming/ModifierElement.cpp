@@ -85,8 +85,7 @@ bool ModifierElement::updateOutputValue(bool, bool handleInvalid)
     value_ = input->value();
     // Within a pass the blocks hear of the values 0 and 1 once each.
     if (value_ == 0 || value_ == 1) {
-        const PageController *controller = currentPageController();
-        const quint64 generation = controller ? controller->updateGeneration() : 0;
+        const quint64 generation = PageController::updateGeneration();
         if (std::exchange(lastGenerations_[value_], generation) == generation)
             return true;
     }

@@ -53,7 +53,7 @@ bool SingleConnection::advanceFade()
 
 void SingleConnection::show(bool withFade)
 {
-    const auto page = element_.page();
+    auto *page = static_cast<ElementPage *>(element_.container());
     if (!page || !page->workspace())
         return;
     if (withFade && page->addConnectionToDisplayList(*this))
@@ -75,7 +75,7 @@ void InputConnection::changeOutputConnectionTo(OutputConnection *output, bool wi
     if (withElementNotification)
         element().connectionsUpdated();
     take(output ? output->value() : 0);
-    if (somePageIsShown)
+    if (shownPages)
         show(false);
 }
 

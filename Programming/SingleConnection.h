@@ -7,6 +7,7 @@
 #include <QVarLengthArray>
 
 #include <optional>
+#include <utility>
 
 class ActionElement;
 class OutputConnection;
@@ -54,6 +55,8 @@ public:
     Sweep &operator=(const Sweep &) = delete;
 
     static inline quint64 current = 1;
+    /// Set whenever an output gets a value. A sweep looks at it to learn where a change has ended.
+    static inline bool outputWasSet = false;
 
 private:
     static inline quint64 last_ = 1;
@@ -92,8 +95,8 @@ public:
 
     void setIdentifier(quint64 identifier) { identifier_ = identifier; }
 
-    /// Whether a page is shown in a window, so that value changes may have to be drawn.
-    static inline bool somePageIsShown = false;
+    /// How many pages are shown in windows. With none, no value has to be drawn.
+    static inline int shownPages = 0;
 
     /// What the point's tool tip says, as far as the user wants to see it.
     QString toolTip() const;
@@ -133,6 +136,13 @@ public:
 
     OutputConnection *outputConnection() const { return outputConnection_; }
     bool colocatedWithOutputConnection() const;
+    /// If its wire has changed since it was last asked, makes the value that this brought fresh in the
+    /// running sweep.
+    void refreshIfRewired()
+    {
+        if (std::exchange(rewired_, false))
+            setValidValue(true);
+    }
 
 private:
     friend class ConnectionController;
@@ -140,6 +150,7 @@ private:
     void changeOutputConnectionTo(OutputConnection *output, bool withElementNotification);
 
     OutputConnection *outputConnection_ = nullptr;
+    bool rewired_ = false;
 };
 
 class OutputConnection : public SingleConnection
@@ -157,7 +168,8 @@ public:
         take(value);
         for (InputConnection *input : inputConnections_)
             input->take(value);
-        if (somePageIsShown)
+        Sweep::outputWasSet = true;
+        if (shownPages)
             showAll(withFade);
     }
 

@@ -1,9 +1,9 @@
 #include "Programming/Logic/LogicElement.h"
 
-#include "Basics/ElementIdentifier.h"
 #include "Basics/Localizers.h"
 #include "Platform/Log.h"
 #include "Programming/ConnectionController.h"
+#include "Programming/PageController.h"
 
 #include <algorithm>
 
@@ -75,28 +75,23 @@ bool LogicElement::doChange(const QString &property, const QVariant &value)
     if (count < fewestInputs || count > mostInputs)
         return false;
 
+    const PageController::Settling settling;
     ConnectionController *controller = connectionController();
     if (count < connections().inputCount() && controller) {
-        // The last wires go until the rest fits; then the first unconnected inputs do.
-        std::vector<ActionElement *> sources = connections().conditionElements();
-        size_t connected =
-            size_t(std::count_if(sources.begin(), sources.end(), [](auto *source) { return source; }));
-        for (size_t i = sources.size(); connected > count;)
-            if (sources[--i]) {
-                sources.erase(sources.begin() + qsizetype(i));
-                --connected;
-            }
-        while (sources.size() > count)
-            sources.erase(std::find(sources.begin(), sources.end(), nullptr));
+        // The first unconnected inputs go; where that is not enough, the last wires do.
+        std::vector<OutputConnection *> sources;
+        for (const auto &each : connections().inputs())
+            sources.push_back(each->outputConnection());
+        while (sources.size() > count) {
+            const auto unconnected = std::ranges::find(sources, nullptr);
+            sources.erase(unconnected != sources.end() ? unconnected : sources.end() - 1);
+        }
+        sources.resize(connections().inputCount());
 
-        controller->doDisconnectElementInputs(*this);
-        QVariantMap wires = controller->dictRepresentation();
+        ConnectionController::Changes changes;
         for (size_t i = 0; i < sources.size(); ++i)
-            if (sources[i])
-                wires.insert(
-                    vxwStringWithElementIdentifier(connections().inputAtIndex(i)->identifier()),
-                    vxwStringWithElementIdentifier(sources[i]->connections().outputAtIndex(0)->identifier()));
-        controller->doResolveConnectionsFromDict(wires);
+            changes.push_back({&input(i), sources[i]});
+        controller->doChangeWires(changes);
     }
     return ActionElement::doChange(property, value);
 }

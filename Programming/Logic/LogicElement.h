@@ -12,6 +12,7 @@ public:
     quint64 inputCount() const { return inputCount_; }
 
     std::span<const ConnectionRow> inputRows() const override;
+    bool needsFreshInput() const override { return true; }
     /// With fewer inputs, the wires that stay move to the first ones.
     bool doChange(const QString &property, const QVariant &value) override;
 

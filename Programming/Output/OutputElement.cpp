@@ -1,5 +1,6 @@
 #include "Programming/Output/OutputElement.h"
 
+#include "Basics/CorvaneUndoManager.h"
 #include "Basics/ElementIdentifier.h"
 #include "Platform/Log.h"
 
@@ -41,10 +42,11 @@ void OutputElement::leaveChain()
 
 void OutputElement::addDownstreamOutputElement(OutputElement &element)
 {
-    // The order of a chain is stored; a block takes the place that was kept for it.
-    for (Follower &follower : followers_)
-        if (follower.identifier == element.identifier()) {
-            follower.element = &element;
+    // A block takes the place that the document or undo has kept for it. One that is wired anew comes last.
+    const bool isUndoing = CorvaneUndoManager::currentUndoManager()->isUndoing();
+    for (auto follower = followers_.rbegin(); follower != followers_.rend(); ++follower)
+        if (follower->identifier == element.identifier() && follower->hasLeft == isUndoing) {
+            *follower = {element.identifier(), &element};
             return;
         }
     followers_.push_back({element.identifier(), &element});
@@ -52,9 +54,13 @@ void OutputElement::addDownstreamOutputElement(OutputElement &element)
 
 void OutputElement::removeDownstreamOutputElement(const OutputElement &element)
 {
-    std::erase_if(followers_, [&](const Follower &follower) {
-        return follower.element == &element || follower.identifier == element.identifier();
-    });
+    const auto follower = std::ranges::find(followers_, &element, &Follower::element);
+    if (follower == followers_.end())
+        return;
+    if (CorvaneUndoManager::currentUndoManager()->isUndoing())
+        followers_.erase(follower);
+    else
+        *follower = {.identifier = element.identifier(), .hasLeft = true};
 }
 
 OutputElement *OutputElement::firstDownstream() const
@@ -81,7 +87,8 @@ void OutputElement::wasAddedToParent()
 void OutputElement::hierarchyDidChange()
 {
     ActionElement::hierarchyDidChange();
-    std::erase_if(followers_, [](const Follower &follower) { return !follower.element; });
+    std::erase_if(followers_,
+                  [](const Follower &follower) { return !follower.element && !follower.hasLeft; });
     if (!rootGroup())
         releaseHeldKeys();
 }
@@ -152,7 +159,6 @@ void OutputElement::rebuildTaskLists()
     onTaskList_.clear();
     offTaskList_.clear();
     buildCorvaneTasks(onTaskList_, offTaskList_);
-    releases_ = releasesAfter(onTaskList_);
 }
 
 bool OutputElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
@@ -170,17 +176,25 @@ const OutputElement::TaskLists &OutputElement::currentTaskList() const
 
 void OutputElement::performAction()
 {
-    hasTurnedOn_ = output().value() != 0;
+    const bool isOn = output().value() != 0;
+    didBothActions_ |= std::exchange(lastAction_, isOn) == !isOn;
     performTaskList(currentTaskList());
 }
 
 void OutputElement::releaseHeldKeys()
 {
-    if (!std::exchange(hasTurnedOn_, false) || releases_.empty())
+    if (!lastAction_)
+        return;
+    const bool wasOn = *std::exchange(lastAction_, std::nullopt);
+    TaskLists performed = wasOn ? onTaskList_ : offTaskList_;
+    if (const TaskLists &before = wasOn ? offTaskList_ : onTaskList_; std::exchange(didBothActions_, false))
+        performed.insert(performed.begin(), before.begin(), before.end());
+    const TaskLists releases = releasesAfter(performed);
+    if (releases.empty())
         return;
     VirtualDesktop &desktop = VirtualDesktop::sharedVirtualDesktop();
     const VirtualDesktop::Transaction transaction = desktop.openTaskTransaction();
-    transaction->taskLists = releases_;
+    transaction->taskLists = releases;
     desktop.closeTaskTransaction(transaction);
 }
 

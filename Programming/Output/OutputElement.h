@@ -24,6 +24,7 @@ public:
     void tearDown() override;
 
     bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    bool needsFreshInput() const override { return true; }
     /// Performs what the new value of the output asks for.
     void performAction() override;
 
@@ -53,14 +54,15 @@ private:
 
     TaskLists onTaskList_;
     TaskLists offTaskList_;
-    TaskLists releases_;       ///< of the keys and buttons that the block holds while it is ON
-    bool hasTurnedOn_ = false; ///< it acted, and did not turn OFF since
+    std::optional<bool> lastAction_; ///< ON or OFF, if it has acted since it last let go
+    bool didBothActions_ = false;
 
     /// An output block that follows this one. While a page is read, blocks are known by their identifiers
     /// only.
     struct Follower {
         quint64 identifier;
         OutputElement *element = nullptr;
+        bool hasLeft = false; ///< its place is kept for undo
     };
     std::vector<Follower> followers_;
     OutputElement *upstream_ = nullptr;

@@ -97,22 +97,34 @@ void SourceElement::requestOutput()
     validValue_ = true;
 }
 
+qint32 SourceElement::nextOutput() const
+{
+    if (elementValue_)
+        return gatedValue(outputFor(eventValue_)).value_or(output().value());
+    return useDetachedValue_ ? outputFor(detachedValue_) : output().value();
+}
+
 bool SourceElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 {
-    OutputConnection *output = connections().outputAtIndex(0);
-    if (!output || !(handleInvalid || validValue_))
+    if (!connections().outputCount() || !(std::exchange(validValue_, false) || handleInvalid))
         return false;
-    std::optional<qint32> next;
-    if (elementValue_)
-        next = gatedValue(outputFor(eventValue_));
-    else if (useDetachedValue_)
-        next = outputFor(detachedValue_);
-    const qint32 value = next.value_or(output->value());
-    if (isRepeated(value))
-        return false;
-    output->changeValueTo(value, actionsEnabled && showsChangeTo(value));
-    validValue_ = false;
-    return true;
+    const qint32 value = nextOutput();
+    return !isRepeated(value) && setOutput(value, actionsEnabled && showsChangeTo(value));
+}
+
+/// What the control did while the block did not listen is no event, and nothing is to act on it, now or
+/// later.
+void SourceElement::catchUp()
+{
+    takePresentValue();
+    // How far something moved some time ago says nothing of now.
+    if (const HIDElementAttributes *control = elementAttributes();
+        control && control->relative() && control->min() < 0)
+        eventValue_ = 0;
+    if (!connections().outputCount() || nextOutput() == output().value())
+        return;
+    validValue_ = true;
+    requestSettling(true);
 }
 
 bool SourceElement::isRepeated(qint32 value) const
@@ -125,10 +137,12 @@ void SourceElement::determineInitialValue()
     ModifiedActionElement::determineInitialValue();
     bind();
     takePresentValue();
-    if (OutputConnection *output = connections().outputAtIndex(0)) {
-        const qint32 own = elementValue_ ? outputFor(eventValue_) : 0;
-        output->changeValueTo(gatedValue(own).value_or(own), false);
-    }
+    validValue_ = false;
+    if (!connections().outputCount())
+        return;
+    const qint32 own = elementValue_ ? outputFor(eventValue_) : 0;
+    setOutput(!elementValue_ && useDetachedValue_ ? outputFor(detachedValue_) : gatedValue(own).value_or(own),
+              false);
 }
 
 bool SourceElement::modifierChanged(ModifierElement &modifier)
@@ -187,6 +201,7 @@ void SourceElement::unbind()
         elementValue_->stopEvents();
         elementValue_->setDelegate(nullptr);
     }
+    isListening_ = false;
     elementValue_.reset();
     source_.reset();
 }
@@ -210,14 +225,15 @@ void SourceElement::followState()
 {
     const auto itsPage = page();
     const bool listens = itsPage && rootGroup() && (isEnabled() || itsPage->isFrontPage());
-    if (listens)
-        bind();
-    if (!elementValue_)
+    if (!listens) {
+        isListening_ = false;
+        if (elementValue_)
+            elementValue_->stopEvents();
         return;
-    if (listens)
-        elementValue_->startEvents();
-    else
-        elementValue_->stopEvents();
+    }
+    bind();
+    if (elementValue_ && elementValue_->startEvents() && !std::exchange(isListening_, true))
+        catchUp();
 }
 
 void SourceElement::rebind()
@@ -256,7 +272,6 @@ void SourceElement::sourceWasAdded(const HIDActivitySource &source)
         return;
     followState();
     redraw();
-    requestOutput();
 }
 
 void SourceElement::sourceWasRemoved(const HIDActivitySource &source)
@@ -265,11 +280,8 @@ void SourceElement::sourceWasRemoved(const HIDActivitySource &source)
     if (&source != bound.get() && !isOfOwnKind(source))
         return;
     // Identical devices may have other numbers now, and the control of another may stand elsewhere.
-    if (preferredSource() != bound) {
+    if (preferredSource() != bound)
         rebind();
-        if (elementValue_)
-            requestOutput();
-    }
     const OutputConnection *output = connections().outputAtIndex(0);
     if (!elementValue_ && useDetachedValue_ && (!output || output->value() != outputFor(detachedValue_)))
         requestOutput();
@@ -445,6 +457,12 @@ bool SourceElement::commonPropertiesWithDictionary(QVariantMap &properties) cons
         changed = true;
     }
     return changed;
+}
+
+void SourceElement::addExportDependencies(ExportDependencies &dependencies) const
+{
+    if (const auto deviceType = identity_ ? identity_->deviceType() : nullptr)
+        dependencies.deviceTypes.push_back(deviceType);
 }
 
 // What it shows

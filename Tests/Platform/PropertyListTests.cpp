@@ -127,6 +127,7 @@ TEST(PropertyList, RefusesWhatIsNoSoundList)
         {"cut off", good.left(good.size() - 1)},
         {"holds itself", binaryList({"\xA1" + to(1), "\xA1" + to(0)})},
         {"grows without end", nested(100, 9)},
+        {"stands for a million objects", nested(20, 2)},
         {"deep", nested(513, 1)},
         {"unknown object", binaryList({"\xA1" + to(1)})},
         {"huge count", binaryList({"\xAF\x13" + bigEndian(~0ull), "\x09"})},

@@ -50,10 +50,9 @@ TEST(EvaluationOrder, IsThatOfNumberingAnewEachTime)
         }
         const Programming programming(blocks, wires);
         ElementPage &page = programming.page();
-        const auto expectEqual = [&](PlainNumbers &plain) {
+        const auto expectEqual = [&](const EvaluationOrder *order, PlainNumbers &plain) {
             for (const auto &element : page.elements())
-                ASSERT_EQ(page.schedule()->numberOf(*element), plain.of(*element))
-                    << qPrintable(wires.join(" "));
+                ASSERT_EQ(order->numberOf(*element), plain.of(*element)) << qPrintable(wires.join(" "));
         };
 
         // Several blocks change before the page is swept.
@@ -62,21 +61,44 @@ TEST(EvaluationOrder, IsThatOfNumberingAnewEachTime)
             PlainNumbers plain;
             for (int change = 0; change < 3; ++change) {
                 ActionElement &trigger = programming.block(QString::number(below(count)));
-                page.scheduleElement(trigger);
+                page.requestUpdates(trigger, 1);
                 plain.request(trigger);
-                expectEqual(plain);
+                expectEqual(page.schedule(), plain);
             }
         }
 
-        page.resetChildValues();
+        // All at once, as for their initial values.
         PlainNumbers plain;
-        for (const auto &element : page.elements())
+        std::vector<ActionElement *> all;
+        for (const auto &element : page.elements()) {
+            all.push_back(element.get());
             if (!plain.of(*element))
                 plain.request(*element);
-        expectEqual(plain);
+        }
+        expectEqual(EvaluationOrder::from(all).get(), plain);
         if (HasFatalFailure())
             return;
     }
+}
+
+TEST(EvaluationOrder, PassesOverOnlyWhatAChangeDoesNotReach)
+{
+    // A long chain behind a gate, and behind that a block which the source feeds too.
+    std::vector<TestDocument::Block> blocks{
+        {"in", "TestSource"}, {"open", "TestSource"}, {"0", "AND"}, {"end", "XOR"}};
+    QStringList wires{"in>0", "open>0:1", "100>end", "in>end:1"};
+    for (int i = 1; i <= 100; ++i) {
+        blocks.push_back({QString::number(i), "NOT"});
+        wires << QString("%1>%2").arg(i - 1).arg(i);
+    }
+    const Programming programming(blocks, wires);
+    for (const int open : {0, 1, 0})
+        for (const int in : {1, 0, 1}) {
+            programming.send("open", open);
+            programming.send("in", in);
+            EXPECT_EQ(programming.output("100"), open && in);
+            EXPECT_EQ(programming.output("end"), in && !open);
+        }
 }
 
 } // namespace

@@ -7,6 +7,7 @@
 #include "Basics/ProgramRole.h"
 #include "Output/Driver/MasterDriverInterface.h"
 #include "Platform/Log.h"
+#include "Programming/ConnectionController.h"
 #include "Programming/Output/CursorElement.h"
 #include "Programming/Output/SingleKeyElement.h"
 #include "Programming/Output/SingleKeyEvent.h"
@@ -70,6 +71,64 @@ struct OutputBlocksTest : testing::Test {
         return Programming({{"in", "TestSource"}, {"out", type, settings}}, {"in>out"});
     }
 };
+
+const QVariantMap keyA{{"True Keys", QVariantList{down(A)}}, {"False Keys", QVariantList{up(A)}}};
+const QVariantMap keyS{{"True Keys", QVariantList{down(S)}}, {"False Keys", QVariantList{up(S)}}};
+
+TEST_F(OutputBlocksTest, LetGoWhenTheirWiresChange)
+{
+    using Edit = void (*)(Programming &);
+    static const auto cutBefore = [](Programming &programming, const char *name) {
+        programming.page().connectionController()->doChangeWires(
+            {{&programming.block(name).input(), nullptr}});
+    };
+    const Edit edits[] = {
+        [](Programming &programming) { cutBefore(programming, "out"); },
+        [](Programming &programming) { cutBefore(programming, "or"); },
+        [](Programming &programming) {
+            programming.page().doRemoveChildren({shared(&programming.block("or"))});
+        },
+        [](Programming &programming) { programming.page().removeChild(shared(&programming.block("in"))); },
+    };
+    for (const Edit &edit : edits) {
+        SCOPED_TRACE(&edit - edits);
+        Programming programming({{"in", "TestSource"}, {"or", "OR"}, {"out", "SingleKey", keyA}},
+                                {"in>or", "or>out"});
+        EXPECT_EQ(eventsAfter(programming, 1), "key 0x00 down");
+        edit(programming);
+        EXPECT_EQ(events(), "key 0x00 up");
+    }
+
+    Programming programming({{"in", "TestSource"}, {"out", "SingleKey", keyA}, {"next", "SingleKey", keyS}},
+                            {"in>out"});
+    EXPECT_EQ(eventsAfter(programming, 1), "key 0x00 down");
+    programming.page().connectionController()->doChangeWires(
+        {{&programming.block("next").input(), &programming.block("out").output()}});
+    EXPECT_EQ(events(), "") << "a new wire is no key press";
+    EXPECT_THAT(eventsAfter(programming, 0), testing::StartsWith("key 0x00 up"));
+}
+
+TEST_F(OutputBlocksTest, UndoGivesAFollowerItsOldPlace)
+{
+    setProgramRole(ProgramRole::Editor);
+    Programming programming({{"out", "SingleKey"}, {"first", "SingleKey"}, {"second", "SingleKey"}},
+                            {"out>first", "out>second"});
+    const auto chain = [&] {
+        return programming.block("out").dictRepresentation().value("TriggerElements").toStringList();
+    };
+    const QStringList before = chain();
+    const auto undoManager = CorvaneUndoManager::currentUndoManager();
+    programming.page().doRemoveChildren({shared(&programming.block("first"))});
+    undoManager->undo();
+    EXPECT_EQ(chain(), before);
+
+    ConnectionController &wires = *programming.page().connectionController();
+    wires.doChangeWires({{&programming.block("first").input(), nullptr}});
+    wires.doChangeWires({{&programming.block("first").input(), &programming.block("out").output()}});
+    EXPECT_EQ(chain(), QStringList({before[1], before[0]})) << "wired anew, it comes last";
+    undoManager->undo();
+    EXPECT_EQ(chain(), before);
+}
 
 TEST_F(OutputBlocksTest, ActWhenTheyTurnOnAndOff)
 {
@@ -271,12 +330,12 @@ TEST_F(OutputBlocksTest, KeysAreReleasedWhenTheirBlockStopsActing)
         EXPECT_EQ(events(), "key 0x01 up 0x100008, key 0x37 up") << each.what;
     }
 
-    // What a block leaves pressed when it turns OFF is for another block to release.
+    // What a block leaves pressed when it turns OFF stays so only while the block runs.
     Programming lock = oneBlock("Mouse Button", {{"OffAction", 5}});
     eventsAfter(lock, 1);
-    eventsAfter(lock, 0);
+    EXPECT_EQ(eventsAfter(lock, 0), "");
     lock.page().doDisable();
-    EXPECT_EQ(events(), "");
+    EXPECT_EQ(events(), "button 0 up");
 }
 
 TEST_F(OutputBlocksTest, TheEditorHoldsNoButtonThatItsUserNeeds)
