@@ -38,6 +38,9 @@ void LegacySettings::read(const PreferenceDomain &settings)
             moveFileAside(filePath());
     }
     inFile_ = file.value.toMap();
+    // The other program may have taken them into the programming since, where the user may have deleted some.
+    values_.remove("VirtualDevices");
+    unsaved_.remove("VirtualDevices");
     for (const auto &[key, isOfKind] : legacyKeys) {
         for (const QVariant &value : {inFile_.value(key), settings.value(key)}) {
             if (isOfKind(value))

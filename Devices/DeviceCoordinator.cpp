@@ -1,7 +1,9 @@
 #include "Devices/DeviceCoordinator.h"
 
+#include "Devices/Controls/HIDAdditions.h"
 #include "Devices/DeviceProgramming.h"
 #include "Devices/Types/KnownDevicesController.h"
+#include "Devices/USBDeviceCoordinator.h"
 #include "Peribus/Peribus.h"
 #include "Platform/Log.h"
 
@@ -29,12 +31,26 @@ DeviceCoordinator::deviceCoordinatorWithDevice(const std::shared_ptr<VXHIDDevice
         return nullptr;
     KnownDevicesController &knownDevices = KnownDevicesController::sharedController();
     const auto deviceType = knownDevices.deviceTypeForDevice(*device);
-    const bool isUnknown = !deviceType || deviceType->maxCookie() == 0;
+    // A virtual device may have other controls each time it comes.
+    const bool isUnknown = !deviceType || deviceType->maxCookie() == 0 || isCorvaneVirtualDevice(*device);
     if (isUnknown)
         device->elements();
     if (isUnknown || Peribus::createElements)
         knownDevices.updateDeviceType(*device);
+    if (USBDeviceCoordinator_BlizzardMouse::serves(*device))
+        return std::make_shared<USBDeviceCoordinator_BlizzardMouse>(device);
+    if (USBDeviceCoordinator::serves(*device))
+        return std::make_shared<USBDeviceCoordinator>(device);
     return std::make_shared<DeviceCoordinator>(device);
+}
+
+bool DeviceCoordinator::hasConfigurableDriverProperties() const
+{
+    const auto deviceType = KnownDevicesController::sharedController().deviceTypeForDevice(*device_);
+    return deviceType && std::ranges::any_of(deviceType->standardElementTypes(), [](const auto &control) {
+               return control->className() == "ButtonElement" && !control->hidden && !control->spurious &&
+                      !control->doubtful;
+           });
 }
 
 QString DeviceCoordinator::description() const

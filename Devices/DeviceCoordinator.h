@@ -2,6 +2,8 @@
 
 #include "Devices/HIDEventHandler.h"
 
+class UserClientInterface;
+
 /// Takes the events of one attached device and hands each to whoever asked for it: the handlers of the
 /// control, then those of the device, then those of all devices. Each event ends in a pass of the
 /// programming.
@@ -23,7 +25,13 @@ public:
     bool isAvailable() const { return attached_ && device_->availability() == VXHIDDevice::Open; }
 
     /// Stops the device for good.
-    void detach();
+    virtual void detach();
+
+    /// Connects to the driver that applies the device's configurations, if it has one.
+    virtual void initUserClientInterface() {}
+    virtual UserClientInterface *userClientInterface() const { return nullptr; }
+    /// Whether it has controls that a driver configuration could change.
+    virtual bool hasConfigurableDriverProperties() const;
 
     /// The device runs while there are handlers, with those inputs that they want.
     HIDRegistration addElementNotification(const std::shared_ptr<HIDEventHandler> &handler, quint32 cookie);

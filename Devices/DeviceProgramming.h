@@ -1,5 +1,9 @@
 #pragma once
 
+#include "Peribus/HIDAttributes.h"
+
+struct DriverMaps;
+
 /// What devices need of the programming, which stands on them and which they therefore can't know.
 class DeviceProgramming
 {
@@ -11,4 +15,11 @@ public:
 
     /// An event has reached all its handlers: lets what it changed travel through the blocks.
     virtual void eventWasHandled() = 0;
+    /// The record of its virtual device with that serial number; null when it has none.
+    virtual std::shared_ptr<HIDDeviceAttributes> virtualDeviceWithSerialNumber(const QString &) const
+    {
+        return nullptr;
+    }
+    /// Adds what its driver configurations want of the device.
+    virtual void collectDriverProperties(DriverMaps &, const HIDDevice &) const {}
 };

@@ -7,6 +7,7 @@
 #include "Output/Driver/MasterDriverInterface.h"
 #include "Platform/Machine.h"
 #include "Programming/RootGroup.h"
+#include "Programming/VirtualDevices/VirtualDeviceController.h"
 
 #include <cstdlib>
 
@@ -49,8 +50,12 @@ CorvaneController::CorvaneController()
 void CorvaneController::buildTree()
 {
     const auto root = RootGroup::defaultRootGroup();
+    VirtualDeviceController &virtualDevices = VirtualDeviceController::sharedController();
+    virtualDevices.buildDevices();
     root->rebuild();
+    virtualDevices.addLegacyDevicesToRootGroup();
     root->updateChildrenActiveState();
+    virtualDevices.resume();
     running_ = true;
 }
 
@@ -65,6 +70,7 @@ void CorvaneController::stop()
 {
     if (!running_)
         return;
+    VirtualDeviceController::sharedController().suspend();
     SourceController::sharedSourceController().disable();
     MasterDriverInterface::sharedInterface().stopVirtualNubs();
     MasterDriverInterface::sharedInterface().close();
@@ -73,6 +79,8 @@ void CorvaneController::stop()
 
 void CorvaneController::flush()
 {
+    // Each program has a driver of its own: the other's devices would stand beside ours.
+    VirtualDeviceController::sharedController().suspend();
     RootGroup::defaultRootGroup()->tearDown();
     SourceController::sharedSourceController().disable();
     MasterDriverInterface::sharedInterface().close();
@@ -90,6 +98,7 @@ void CorvaneController::suspend()
 {
     RootGroup::defaultRootGroup()->suspend();
     SourceController::sharedSourceController().disable();
+    VirtualDeviceController::sharedController().suspend();
     MasterDriverInterface::sharedInterface().stopVirtualNubs();
     MasterDriverInterface::sharedInterface().close();
 }
@@ -101,4 +110,5 @@ void CorvaneController::resume()
     const auto root = RootGroup::defaultRootGroup();
     root->resume();
     root->updateChildrenActiveState();
+    VirtualDeviceController::sharedController().resume();
 }

@@ -120,6 +120,26 @@ public:
     virtual ResultCode resetUSBDevice() = 0;
 };
 
+/// What is written on a device, and how it describes its reports.
+struct HIDModel {
+    quint16 vendorID = 0;
+    quint16 productID = 0;
+    QString manufacturer;
+    QString product;
+    QByteArray descriptor;
+    QString serialNumber = {};
+    quint16 version = 0x0100;
+    QString transport = "USB";
+};
+
+/// A device that this program has made, until the object ends. It has one input report, without an ID.
+class PublishedHID
+{
+public:
+    virtual ~PublishedHID() = default;
+    virtual ResultCode sendReport(std::span<const quint8> report) = 0;
+};
+
 /// The devices that are attached.
 class HIDSystem
 {
@@ -132,6 +152,10 @@ public:
     /// the caller's current turn. A removal hands over the same object as the attachment.
     virtual void watch(Handler attached, Handler removed) = 0;
     virtual void stopWatching() = 0;
+
+    /// Makes a device that all programs see, this one among them. It has no transport. Null, after a line in
+    /// the log, when the machine doesn't allow it.
+    virtual std::unique_ptr<PublishedHID> publish(const HIDModel &model) = 0;
 
     /// Devices that are there but can't be used by this user, each with what to do about it.
     virtual QStringList problems() const = 0;

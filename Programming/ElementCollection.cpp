@@ -2,6 +2,7 @@
 
 #include "Basics/Localizers.h"
 #include "Platform/Log.h"
+#include "Programming/Configurations/ControllerPage.h"
 #include "Programming/ElementController.h"
 #include "Programming/ElementGroup.h"
 #include "Programming/ElementPage.h"
@@ -56,7 +57,9 @@ std::shared_ptr<ElementCollection> ElementCollection::collectionWithDictionary(c
         collection = std::make_shared<ElementPage>();
     else if (type.toString() == ElementGroup::classObject.type)
         collection = std::make_shared<ElementGroup>();
-    return collection && collection->initWithDictionary(dictionary) ? collection : nullptr;
+    else
+        return ControllerPage::controllerPageWithDictionary(dictionary);
+    return collection->initWithDictionary(dictionary) ? collection : nullptr;
 }
 
 QString ElementCollection::path() const

@@ -8,6 +8,7 @@
 #include "Programming/ModifierElement.h"
 #include "Programming/PageController.h"
 #include "Programming/StandInElement.h"
+#include "Programming/VirtualDevices/VirtualDevice.h"
 
 using namespace Platform;
 
@@ -135,6 +136,8 @@ void ElementGroup::buildPages(const QVariantList &dictionaries)
         if (const auto collection = collectionWithDictionary(dictionary)) {
             ElementCollection::addChild(collection);
             collection->buildChildren(dictionary);
+        } else if (const auto device = VirtualDevice::virtualDeviceWithDictionary(dictionary)) {
+            ElementCollection::addChild(device);
         } else {
             ElementCollection::addChild(StandInItem::itemWithDictionary(dictionary));
         }

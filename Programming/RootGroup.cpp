@@ -5,9 +5,11 @@
 #include "Basics/StartupStep.h"
 #include "Devices/DeviceProgramming.h"
 #include "Platform/Log.h"
+#include "Programming/Configurations/ControllerPage.h"
 #include "Programming/ElementController.h"
 #include "Programming/ElementPage.h"
 #include "Programming/ProgrammingDocument.h"
+#include "Programming/VirtualDevices/VirtualDeviceController.h"
 
 using namespace Platform;
 
@@ -31,6 +33,15 @@ namespace
 struct UsersProgramming : DeviceProgramming {
     UsersProgramming() { current = this; }
     void eventWasHandled() override { root->pageController()->updatePagesWithActionsEnabled(true); }
+    std::shared_ptr<HIDDeviceAttributes> virtualDeviceWithSerialNumber(const QString &number) const override
+    {
+        const auto device = VirtualDeviceController::sharedController().virtualDeviceWithSerialNumber(number);
+        return device ? device->deviceAttributes() : nullptr;
+    }
+    void collectDriverProperties(DriverMaps &maps, const HIDDevice &device) const override
+    {
+        ControllerPage::collectDriverProperties(*root, maps, device);
+    }
 
     const std::shared_ptr<RootGroup> root = std::make_shared<RootGroup>();
 };
@@ -91,7 +102,10 @@ void RootGroup::rebuild()
 
 bool RootGroup::writeToFile()
 {
-    return this == defaultRootGroup().get() && ProgrammingDocument::write(arrayRepresentation());
+    if (this != defaultRootGroup().get() || !ProgrammingDocument::write(arrayRepresentation()))
+        return false;
+    VirtualDeviceController::sharedController().programmingWasWritten();
+    return true;
 }
 
 QVariantList RootGroup::arrayRepresentation() const

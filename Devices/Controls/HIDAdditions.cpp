@@ -1,11 +1,19 @@
 #include "Devices/Controls/HIDAdditions.h"
 
+#include "Devices/DeviceProgramming.h"
+
 using namespace Platform;
 
 bool isCorvaneVirtualDevice(const HIDDevice &device)
 {
     return device.fields().manufacturer == CorvaneManufacturer && device.vendorID() == device.productID() &&
            !device.serialNumber().isEmpty();
+}
+
+bool isOrphanedDevice(const HIDDevice &device)
+{
+    return isCorvaneVirtualDevice(device) && DeviceProgramming::current &&
+           !DeviceProgramming::current->virtualDeviceWithSerialNumber(device.serialNumber());
 }
 
 QString standardClass(const HIDElement &element)

@@ -8,6 +8,8 @@ inline constexpr auto CorvaneManufacturer = "Halvex";
 
 /// Whether it is a virtual device of the user's programming. These are told apart by their serial numbers.
 bool isCorvaneVirtualDevice(const HIDDevice &device);
+/// Whether it is such a device, but none of the programming's: another program's, or one that is going.
+bool isOrphanedDevice(const HIDDevice &device);
 
 /// The class of the block that stands for such an element; null when there is none.
 QString standardClass(const HIDElement &element);

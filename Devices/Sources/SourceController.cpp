@@ -2,6 +2,7 @@
 
 #include "Basics/Localizers.h"
 #include "Basics/StartupStep.h"
+#include "Devices/Controls/HIDAdditions.h"
 #include "Devices/Types/KnownDevicesController.h"
 #include "Peribus/Peribus.h"
 #include "Platform/Log.h"
@@ -103,7 +104,7 @@ void SourceController::buildExistingSources()
 
 void SourceController::hidDeviceWillBeAdded(const Notification &notification)
 {
-    if (!enabled_)
+    if (!enabled_ || isOrphanedDevice(*deviceOf(notification)))
         return;
     post(SourceControllerWillAddSourceNotification, addSource(deviceOf(notification)).get(),
          {{SourceControllerIsStartupSource, isStartupDevice(notification)}});
@@ -111,9 +112,9 @@ void SourceController::hidDeviceWillBeAdded(const Notification &notification)
 
 void SourceController::hidDeviceWasAdded(const Notification &notification)
 {
-    if (!enabled_)
-        return;
     const auto device = deviceOf(notification);
+    if (!enabled_ || isOrphanedDevice(*device))
+        return;
     // The sources may have been disabled when the device was announced.
     if (!activitySourceForHIDDevice(*device))
         hidDeviceWillBeAdded(notification);
@@ -142,6 +143,7 @@ void SourceController::prepare(const std::shared_ptr<HIDActivitySource> &source,
         return;
     source->setCoordinator(DeviceCoordinator::deviceCoordinatorWithDevice(source->device()));
     sort();
+    source->coordinator()->initUserClientInterface();
     source->start();
     post(SourceControllerDidAddSourceNotification, source.get(),
          {{SourceControllerIsStartupSource, isStartupSource}});
@@ -170,6 +172,17 @@ void SourceController::sort()
 
 // Finding a source
 
+SourceController::Sources SourceController::configurableHIDSources() const
+{
+    Sources found;
+    std::ranges::copy_if(sources_, std::back_inserter(found), [](const auto &source) {
+        const auto &coordinator = source->coordinator();
+        return !source->hidden() && coordinator && coordinator->userClientInterface() &&
+               coordinator->hasConfigurableDriverProperties() && coordinator->isAvailable();
+    });
+    return found;
+}
+
 std::shared_ptr<HIDActivitySource>
 SourceController::activitySourceForHIDDevice(const VXHIDDevice &device) const
 {
@@ -181,9 +194,12 @@ SourceController::activitySourceForHIDDevice(const VXHIDDevice &device) const
 std::shared_ptr<HIDActivitySource>
 SourceController::activitySourceForAttributes(const HIDDevice &attributes) const
 {
+    // A virtual device that is gone for good is replaced by one of its name.
+    const quint32 which = !isCorvaneVirtualDevice(attributes) ? HIDDevice::Index
+                          : isOrphanedDevice(attributes)      ? HIDDevice::Product
+                                                              : HIDDevice::SerialNumber;
     const auto found = std::ranges::find_if(sources_, [&](const auto &source) {
-        return source->coordinator() &&
-               source->device()->matches(attributes, HIDDevice::Kind | HIDDevice::Index);
+        return source->coordinator() && source->device()->matches(attributes, HIDDevice::Kind | which);
     });
     return found == sources_.end() ? nullptr : *found;
 }

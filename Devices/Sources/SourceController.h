@@ -21,10 +21,13 @@ public:
     /// By their names.
     const Sources &allSources() const { return sources_; }
 
+    /// Those that the user is offered driver configurations for.
+    Sources configurableHIDSources() const;
+
     /// Null when there is none.
     std::shared_ptr<HIDActivitySource> activitySourceForHIDDevice(const VXHIDDevice &device) const;
-    /// The one that a stored record means: the same kind and the same number among identical devices. Null
-    /// while none of that kind can be used.
+    /// The one that a stored record means: the same kind and the same number among identical devices, or, of
+    /// virtual devices, the same serial number. Null while none of that kind can be used.
     std::shared_ptr<HIDActivitySource> activitySourceForAttributes(const HIDDevice &attributes) const;
 
 private:

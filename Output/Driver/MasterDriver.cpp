@@ -1,12 +1,17 @@
 #include "Output/Driver/MasterDriver.h"
 
+#include "Output/Driver/DriverDevice.h"
 #include "Output/Driver/ModifierFlags.h"
 #include "Output/Driver/VirtualDesktopTask.h"
 
 #include "Platform/Machine.h"
 
+#include <QtEndian>
+
 #include <bitset>
+#include <map>
 #include <mutex>
+#include <set>
 
 using namespace Platform;
 
@@ -32,6 +37,59 @@ void releaseAll(Held &held, Release release)
         release(quint16(number));
     held.reset();
 }
+
+/// The virtual devices of a connection, by their identifiers. Main thread only.
+class VirtualDevices
+{
+public:
+    ~VirtualDevices()
+    {
+        for (const auto &[identifier, device] : devices_)
+            device->withdraw();
+    }
+
+    /// Takes the place of one with the same identifier.
+    ResultCode add(QByteArrayView record, quint64 options)
+    {
+        constexpr quint32 longestReport = 4096;
+        const auto definition = VirtualDeviceDefinition::fromRecord(record);
+        if (!definition || definition->reportLength > longestReport)
+            return resultBadArgument;
+        remove(record);
+        const auto device = DriverDevice::publish(*definition, options);
+        if (device)
+            devices_.emplace(definition->identifier, device);
+        else
+            refused_.insert(definition->identifier);
+        return device ? resultSuccess : resultError;
+    }
+
+    ResultCode remove(QByteArrayView record)
+    {
+        if (record.size() < VirtualDeviceDefinition::headLength)
+            return resultBadArgument;
+        const auto identifier = qFromLittleEndian<quint64>(record.data());
+        refused_.erase(identifier);
+        if (const auto removed = devices_.extract(identifier))
+            removed.mapped()->withdraw();
+        return resultSuccess;
+    }
+
+    ResultCode pass(QByteArrayView record, ResultCode (DriverDevice::*take)(QByteArrayView))
+    {
+        const auto report = VirtualDeviceReport::fromRecord(record);
+        if (!report)
+            return resultBadArgument;
+        if (const auto found = devices_.find(report->identifier); found != devices_.end())
+            return (*found->second.*take)(report->bytes);
+        return refused_.contains(report->identifier) ? resultSuccess : resultNoDevice;
+    }
+
+private:
+    std::map<quint64, std::shared_ptr<DriverDevice>> devices_;
+    /// That was reported once; every move of an axis need not fill the log.
+    std::set<quint64> refused_;
+};
 
 class Connection : public ServiceConnection
 {
@@ -60,6 +118,7 @@ private:
     bool hasNubs_ = false;
     double secondsAfterKeystroke_ = 0;
 
+    VirtualDevices devices_;
     Held keys_;
     Held consumerKeys_;
     Held buttons_;
@@ -75,8 +134,19 @@ ResultCode Connection::call(quint32 method, std::span<const quint64> scalars, QB
     }
     if (!isOpen_)
         return resultNotOpen;
-    if (method == MasterDriver::TaskRecords)
+    switch (method) {
+    case MasterDriver::TaskRecords:
         return performRecords(scalar, structure);
+    case MasterDriver::AddDevice:
+    case MasterDriver::AddDeviceOlderForm:
+        return devices_.add(structure, scalar);
+    case MasterDriver::RemoveDevice:
+        return devices_.remove(structure);
+    case MasterDriver::Report:
+        return devices_.pass(structure, &DriverDevice::takeReport);
+    case MasterDriver::ReportingPolicy:
+        return devices_.pass(structure, &DriverDevice::setPolicy);
+    }
 
     const std::lock_guard lock(mutex_);
     switch (method) {

@@ -2,8 +2,8 @@
 
 #include "Platform/Services.h"
 
-/// The service that turns task records into input of the user's desktop. It lives in the program that uses
-/// it.
+/// The service that turns task records into input of the user's desktop, and makes the virtual devices. It
+/// lives in the program that uses it.
 ///
 /// Each connection is a keyboard and a mouse of its own. A call with records returns when they are performed,
 /// pauses included; calls from other threads don't wait for that, and those that stop or reset the driver cut

@@ -2,6 +2,7 @@
 
 #include "Output/Driver/CorvaneTask.h"
 #include "Output/Driver/MasterDriver.h"
+#include "Output/Driver/VirtualDeviceRecords.h"
 
 #include "Platform/Log.h"
 
@@ -13,9 +14,6 @@ const NotificationName
 
 namespace
 {
-
-/// How much of a device's definition says which device it is.
-constexpr qsizetype definitionHeadLength = 40;
 
 void logResult(ResultCode kernResult)
 {
@@ -110,8 +108,8 @@ void MasterDriverInterface::addVirtualDevice(QByteArrayView definition, quint64 
 
 void MasterDriverInterface::removeVirtualDevice(QByteArrayView definition)
 {
-    logDeviceResult(
-        call(Method::RemoveDevice, {}, definition.first(std::min(definitionHeadLength, definition.size()))));
+    logDeviceResult(call(Method::RemoveDevice, {},
+                         definition.first(std::min(VirtualDeviceDefinition::headLength, definition.size()))));
 }
 
 void MasterDriverInterface::setVirtualDeviceReportingPolicy(QByteArrayView policy)

@@ -2,6 +2,8 @@
 
 #include "Platform/Bundle.h"
 #include "Platform/HIDReportDevice.h"
+#include "Platform/Linux/UhidDevice.h"
+#include "Platform/Log.h"
 
 #include <QFile>
 #include <QSocketNotifier>
@@ -112,6 +114,8 @@ Description describe(udev_device *device)
     properties["ProductID"] = productID;
     properties["SerialNumber"] = serialNumber;
     properties["Product"] = hidProperty("HID_NAME");
+    if (bus == BUS_VIRTUAL)
+        properties["Manufacturer"] = hidProperty("HID_PHYS"); // such a device has no other place for it
 
     // What a Bluetooth device has above it is the computer's adapter.
     if (bus != BUS_USB || !usb) {
@@ -425,19 +429,41 @@ void LinuxHIDSystem::removeDevice(const char *node)
     }
 }
 
+static QString adviceOnRights(const QString &what, const QByteArray &node)
+{
+    return Bundle::localized("You may not use %1 (%2). To allow it, copy %3 to /etc/udev/rules.d and "
+                             "then run \"udevadm control --reload\" and \"udevadm trigger\", all as "
+                             "the administrator.")
+        .arg(what, QFile::decodeName(node), Bundle::resource("70-gantrix.rules"));
+}
+
+static QString adviceOnUhid()
+{
+    return adviceOnRights(Bundle::localized("virtual devices"), UhidDevice::node);
+}
+
+std::unique_ptr<PublishedHID> LinuxHIDSystem::publish(const HIDModel &model)
+{
+    auto device = UhidDevice::create(model);
+    const int error = errno;
+    uhidWasRefused_ = !device && ::access(UhidDevice::node, R_OK | W_OK) != 0;
+    if (!device)
+        logLine(uhidWasRefused_ ? adviceOnUhid()
+                                : QString("%1: %2").arg(UhidDevice::node, qt_error_string(error)));
+    return device;
+}
+
 QStringList LinuxHIDSystem::problems() const
 {
-    const QString advice =
-        Bundle::localized("You may not use %1 (%2). To allow it, copy %3 to /etc/udev/rules.d and "
-                          "then run \"udevadm control --reload\" and \"udevadm trigger\", all as "
-                          "the administrator.");
     QStringList result;
     for (const auto &device : devices()) {
         const QByteArray &node = static_cast<const LinuxHIDDevice &>(*device).node();
         if (::access(node, R_OK | W_OK) != 0)
-            result.append(advice.arg(device->property("Product").toString(), QFile::decodeName(node),
-                                     Bundle::resource("70-gantrix.rules")));
+            result.append(adviceOnRights(device->property("Product").toString(), node));
     }
+    // Only those who have virtual devices need to know.
+    if (uhidWasRefused_)
+        result.append(adviceOnUhid());
     return result;
 }
 

@@ -17,6 +17,7 @@ public:
     ~LinuxHIDSystem() override;
 
     void watch(Handler attached, Handler removed) override;
+    std::unique_ptr<PublishedHID> publish(const HIDModel &model) override;
     QStringList problems() const override;
 
 private:
@@ -38,6 +39,7 @@ private:
     Owned<udev> udev_;
     Owned<udev_monitor> monitor_;
     std::unique_ptr<QSocketNotifier> notifier_;
+    bool uhidWasRefused_ = false;
 };
 
 } // namespace Platform

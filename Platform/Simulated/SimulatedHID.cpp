@@ -123,6 +123,52 @@ private:
     bool isOpen_ = false;
 };
 
+class SimulatedHIDSystem::Published : public PublishedHID
+{
+public:
+    explicit Published(const std::shared_ptr<SimulatedHID> &device) : device_(device)
+    {
+        device->attach(0);
+        record(*device, "appears");
+    }
+
+    ~Published() override
+    {
+        if (const auto device = device_.lock()) {
+            record(*device, "goes");
+            std::erase(device->machine_.hid().published_, device);
+        }
+    }
+
+    ResultCode sendReport(std::span<const quint8> report) override
+    {
+        const auto device = device_.lock();
+        if (!device)
+            return resultNoDevice;
+        for (const HIDValue &change : device->sendReport(bytesOf(report))) {
+            const HIDElementInfo &element = device->states_.descriptor().elements[change.cookie - 1];
+            if (change.integer || !element.relative)
+                record(*device,
+                       QString::asprintf("%02X:%02X %d", element.usagePage, element.usage, change.integer));
+        }
+        return resultSuccess;
+    }
+
+private:
+    static void record(SimulatedHID &device, const QString &event)
+    {
+        device.machine_.desktop().record(device.model_.product + " " + event);
+    }
+
+    const std::weak_ptr<SimulatedHID> device_;
+};
+
+std::unique_ptr<PublishedHID> SimulatedHIDSystem::publish(const HIDModel &model)
+{
+    return std::make_unique<Published>(
+        published_.emplace_back(std::make_shared<SimulatedHID>(machine_, model)));
+}
+
 QStringList SimulatedHIDSystem::problems() const { return {}; }
 
 SimulatedHID::SimulatedHID(SimulatedMachine &machine, const HIDModel &model)
@@ -148,11 +194,11 @@ void SimulatedHID::detach()
     machine_.hid().remove(std::exchange(connection_, nullptr));
 }
 
-void SimulatedHID::sendReport(const QByteArray &report)
+std::span<const HIDValue> SimulatedHID::sendReport(const QByteArray &report)
 {
-    states_.receive(spanOf(report));
     if (connection_)
         connection_->send(report);
+    return states_.receive(spanOf(report));
 }
 
 void SimulatedHID::setFeatureReport(const QByteArray &report)

@@ -7,28 +7,30 @@ namespace Platform
 {
 
 class SimulatedMachine;
+class SimulatedHID;
 class SimulatedHIDConnection;
 
+/// What the program's own devices do is written down among the desktop's events, by their names:
+/// "0.000 Stick appears", "0.250 Stick 01:30 255" (usage page, usage, value), "1.000 Stick goes".
 class SimulatedHIDSystem : public HIDPresence
 {
 public:
-    using HIDPresence::HIDPresence;
+    SimulatedHIDSystem(SimulatedMachine &machine, MainLoop &mainLoop)
+        : HIDPresence(mainLoop), machine_(machine)
+    {
+    }
+
+    std::unique_ptr<PublishedHID> publish(const HIDModel &model) override;
     QStringList problems() const override;
 
 private:
     friend class SimulatedHID;
-};
+    friend class SimulatedMachine;
+    class Published;
 
-/// What is written on a device, and how it describes its reports.
-struct HIDModel {
-    quint16 vendorID = 0;
-    quint16 productID = 0;
-    QString manufacturer;
-    QString product;
-    QByteArray descriptor;
-    QString serialNumber = {};
-    quint16 version = 0x0100;
-    QString transport = "USB";
+    SimulatedMachine &machine_;
+    /// The program may keep its devices for longer than the machine lives.
+    std::vector<std::shared_ptr<SimulatedHID>> published_;
 };
 
 /// A device that can be plugged into the simulated machine, used and unplugged.
@@ -48,8 +50,8 @@ public:
     bool isAttached() const { return connection_ != nullptr; }
 
     /// Sends an input report as it is on the wire. Unless the device is attached and open this only says how
-    /// its controls stand.
-    void sendReport(const QByteArray &report);
+    /// its controls stand. Answers what it changes.
+    std::span<const HIDValue> sendReport(const QByteArray &report);
     /// Sends the report in which the control stands so, the others being as they were. A relative control has
     /// no state: its value is in this report only.
     void set(quint32 usagePage, quint32 usage, qint32 value);
@@ -86,6 +88,7 @@ public:
 
 private:
     friend class SimulatedHIDConnection;
+    friend class SimulatedHIDSystem;
 
     void keep(HIDReportType type, std::span<const quint8> report);
 

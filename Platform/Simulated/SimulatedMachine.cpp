@@ -99,10 +99,13 @@ private:
 } // namespace
 
 struct SimulatedMachine::Parts {
+    explicit Parts(SimulatedMachine &owner) : machine(owner) {}
+
+    SimulatedMachine &machine;
     SimulatedClock clock{start};
     SimulatedThreads threads{clock};
     SimulatedLoop loop{clock, threads};
-    SimulatedHIDSystem hid{loop};
+    SimulatedHIDSystem hid{machine, loop};
     SimulatedApplications applications;
     SimulatedDesktop desktop{clock};
     SimulatedKeyboardLayouts keyboardLayouts;
@@ -110,9 +113,9 @@ struct SimulatedMachine::Parts {
     SimulatedOtherPrograms otherPrograms{desktop};
 };
 
-SimulatedMachine::SimulatedMachine() : parts_(std::make_unique<Parts>()) {}
+SimulatedMachine::SimulatedMachine() : parts_(std::make_unique<Parts>(*this)) {}
 
-SimulatedMachine::~SimulatedMachine() = default;
+SimulatedMachine::~SimulatedMachine() { hid().published_.clear(); }
 
 Clock &SimulatedMachine::clock() { return parts_->clock; }
 

@@ -42,14 +42,12 @@ QVariantMap AxisElement::dictRepresentation() const
     return dictionary;
 }
 
-/// Small moves of a wide axis don't flash.
-bool AxisElement::showsChangeTo(qint32 value)
+bool AxisElement::showsChange(const HIDElement *axis, qint32 &lastShown, qint32 value)
 {
-    const HIDElementAttributes *axis = elementAttributes();
     const bool isShown = !axis || axis->relative() || std::abs(axis->max() - axis->min()) < 10 ||
-                         std::abs(qint64(lastFadeValue_) - value) >= 3;
+                         std::abs(qint64(lastShown) - value) >= 3;
     if (isShown)
-        lastFadeValue_ = value;
+        lastShown = value;
     return isShown;
 }
 

@@ -34,8 +34,14 @@ public:
     bool canSetFilterRepeatedEvents() const override { return isRelative(); }
     bool canSetFilterRepeatedZeroEvents() const override { return isRelative(); }
 
+    /// Small moves of a wide axis don't flash. A value that does becomes the last one shown.
+    static bool showsChange(const HIDElement *axis, qint32 &lastShown, qint32 value);
+
 protected:
-    bool showsChangeTo(qint32 value) override;
+    bool showsChangeTo(qint32 value) override
+    {
+        return showsChange(elementAttributes(), lastFadeValue_, value);
+    }
     void didChangeIdentity() override;
 
 private:

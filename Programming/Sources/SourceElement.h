@@ -72,6 +72,8 @@ protected:
     virtual bool showsChangeTo(qint32) { return true; }
     virtual bool isHat() const { return elementAttributes() && elementAttributes()->isHat(); }
     virtual void didChangeIdentity() {}
+    /// Finds the device anew, and makes another live value.
+    void rebind();
     /// What a control gives that nobody touches: the middle of an axis.
     static qint32 restingValue(const HIDElement &element);
     virtual std::shared_ptr<ActivitySourceValue>
@@ -104,7 +106,6 @@ private:
     void followState();
     void bind();
     void unbind();
-    void rebind();
     void takePresentValue();
     void observeDevices();
     void leaveDevices();

@@ -1,0 +1,271 @@
+#include "Programming/VirtualDevices/VirtualSourceElement.h"
+
+#include "Output/Driver/VirtualDeviceRecords.h"
+#include "Platform/Log.h"
+#include "Programming/ElementCollection.h"
+#include "Programming/Sources/ControlElements.h"
+#include "Programming/VirtualDevices/VirtualDeviceController.h"
+
+using namespace Platform;
+
+const NotificationName VirtualSourceElement_VirtualSouceTypeChanged{
+    "VirtualSourceElement_VirtualSouceTypeChanged"};
+
+const Setting VirtualSourceElement::settings[] = {
+    {.key = "VirtualSourceType",
+     .field = &VirtualSourceElement::type_,
+     .minimum = Limit{VirtualNone, "virtualSourceType >= VirtualSourceElement_VirtualNone"},
+     .maximum = Limit{VirtualSourceDestination,
+                      "virtualSourceType <= VirtualSourceElement_VirtualSourceDestination"},
+     .touches = Points,
+     .posts = &VirtualSourceElement_VirtualSouceTypeChanged},
+};
+
+const ElementClass VirtualSourceElement::classObject{"VirtualSourceElement",
+                                                     SourceElement::classObject,
+                                                     nullptr,
+                                                     {.colors = BlockColors::VirtualInput,
+                                                      .inputs = {integerPoint},
+                                                      .outputs = {integerPoint},
+                                                      .settings = settings}};
+
+namespace
+{
+
+/// The control whose change was read back last, and in which sweep. What that change leads to is not sent to
+/// the same control, where it would be read back again, for ever.
+struct {
+    quint64 sweep = 0;
+    const VirtualDevice *device = nullptr;
+    std::pair<quint32, quint32> usage;
+} readBack;
+
+std::pair<quint32, quint32> usageOf(const HIDElement &control)
+{
+    return {control.usagePage(), control.usage()};
+}
+
+} // namespace
+
+// Evaluation
+
+bool VirtualSourceElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+{
+    const bool takesInput = connections().inputCount() && (handleInvalid || input().validValue());
+    if (takesInput) {
+        value_ = input().value();
+        if (actionsEnabled && value_ != noValue)
+            performAction();
+        input().setValidValue(false);
+    }
+    const bool givesOutput = SourceElement::updateOutputValue(actionsEnabled, handleInvalid);
+    if (givesOutput && !takesInput && elementAttributes())
+        readBack = {Sweep::current, virtualDevice().get(), usageOf(*elementAttributes())};
+    return takesInput || givesOutput;
+}
+
+void VirtualSourceElement::performAction()
+{
+    if (value_ == reportedValue_ && (filterRepeatedEvents_ || (value_ == 0 && filterRepeatedZeroEvents_)))
+        return;
+    const auto device = virtualDevice();
+    if (device && readBack.sweep == Sweep::current && readBack.device == device.get() &&
+        readBack.usage == usageOf(*elementAttributes()))
+        return;
+    reportedValue_ = value_;
+    if (!device)
+        return;
+    heldControl_ = identity()->elementAttributes();
+    device->reportValue(value_, *heldControl_);
+}
+
+std::shared_ptr<VirtualDevice> VirtualSourceElement::virtualDevice()
+{
+    auto device = device_.lock();
+    if (device && device->running())
+        return device;
+    device =
+        deviceAttributes()
+            ? VirtualDeviceController::sharedController().bestVirtualDeviceForAttributes(*deviceAttributes())
+            : nullptr;
+    device_ = device;
+    return device;
+}
+
+std::shared_ptr<ActivitySourceValue>
+VirtualSourceElement::buildElementValue(const std::shared_ptr<HIDActivitySource> &source)
+{
+    return type_ & VirtualSource ? SourceElement::buildElementValue(source) : nullptr;
+}
+
+// The release of a button may come when the block no longer hears of it.
+
+void VirtualSourceElement::letGo()
+{
+    if (!isHeld() || std::exchange(reportedValue_, 0) == 0)
+        return;
+    if (const auto device = device_.lock(); device && heldControl_)
+        device->reportValue(0, *heldControl_);
+}
+
+void VirtualSourceElement::disable()
+{
+    SourceElement::disable();
+    letGo();
+}
+
+void VirtualSourceElement::containerWasDisabled()
+{
+    SourceElement::containerWasDisabled();
+    letGo();
+}
+
+void VirtualSourceElement::willBeAddedToParent(ElementCollection *newParent)
+{
+    SourceElement::willBeAddedToParent(newParent);
+    letGo();
+}
+
+// Settings
+
+void VirtualSourceElement::didChangeIdentity()
+{
+    letGo();
+    reportedValue_ = 0;
+    device_.reset();
+}
+
+void VirtualSourceElement::settingChanged(const Setting &setting)
+{
+    SourceElement::settingChanged(setting);
+    if (&setting != settings)
+        return;
+    if (type_ == VirtualSource)
+        letGo();
+    rebind();
+}
+
+void VirtualSourceElement::buildConnections()
+{
+    if (type_ == VirtualNone)
+        logLine("virtualSourceType value is VirtualSourceElement_VirtualNone");
+    else
+        typeOfPoints_ = type_;
+    SourceElement::buildConnections();
+}
+
+std::span<const ConnectionRow> VirtualSourceElement::rowsFor(Type direction) const
+{
+    if (!((type_ == VirtualNone ? typeOfPoints_ : type_) & direction))
+        return {};
+    return direction == VirtualSource ? classOf().outputs() : classOf().inputs();
+}
+
+QStringList VirtualSourceElement::settingsLines() const
+{
+    static constexpr KnownText directions[] = {"Event Direction: Receive from the virtual device",
+                                               "Event Direction: Send to the virtual device",
+                                               "Event Direction: Both"};
+    QStringList lines = SourceElement::settingsLines();
+    if (type_ != VirtualNone)
+        lines << localized(directions[type_ - 1]);
+    return lines;
+}
+
+// Copies and exports
+
+void VirtualSourceElement::addExportDependencies(ExportDependencies &dependencies) const
+{
+    SourceElement::addExportDependencies(dependencies);
+    if (!deviceAttributes())
+        return;
+    ExportDependencies own;
+    if (auto device =
+            VirtualDeviceController::sharedController().bestVirtualDeviceForAttributes(*deviceAttributes()))
+        own.virtualDevices.push_back(std::move(device));
+    dependencies.merge(own);
+}
+
+void VirtualSourceElement::elementsChangedIdentifiers(const IdentifierMap &newIdentifiers)
+{
+    SourceElement::elementsChangedIdentifiers(newIdentifiers);
+    if (!deviceAttributes())
+        return;
+    const auto found = newIdentifiers.find(identifierFromSerialNumber(deviceAttributes()->serialNumber()));
+    if (found == newIdentifiers.end())
+        return;
+    HIDDeviceFields device = deviceAttributes()->fields();
+    device.serialNumber = serialNumberFromIdentifier(*found);
+    const HIDElementAttributes control(elementAttributes()->fields(),
+                                       std::make_shared<HIDDeviceAttributes>(device));
+    setProperty(
+        QVariant::fromValue(std::make_shared<HIDElementIdentity>(control, identity()->elementTypeID())),
+        "Identity");
+}
+
+// The three kinds
+
+class VirtualButtonElement : public VirtualSourceElement
+{
+public:
+    static const ElementClass classObject;
+    const ElementClass &classOf() const override { return classObject; }
+
+    VirtualButtonElement() { useIncorrectModifierValue_ = true; }
+
+private:
+    qint32 outputFor(qint32 value) const override { return value != 0; }
+};
+
+const ElementClass VirtualButtonElement::classObject{"VirtualButtonElement",
+                                                     VirtualSourceElement::classObject,
+                                                     makeElement<VirtualButtonElement>,
+                                                     {.type = "VirtualButton",
+                                                      .name = "Virtual Button",
+                                                      .icon = "GenericDevice",
+                                                      .inputs = {binaryPoint},
+                                                      .outputs = {binaryPoint}}};
+
+class VirtualAxisElement : public VirtualSourceElement
+{
+public:
+    static const ElementClass classObject;
+    const ElementClass &classOf() const override { return classObject; }
+
+    bool canSetFilterRepeatedEvents() const override
+    {
+        return elementAttributes() && elementAttributes()->relative();
+    }
+    bool canSetFilterRepeatedZeroEvents() const override { return canSetFilterRepeatedEvents(); }
+
+private:
+    bool isHeld() const override { return false; }
+    bool showsChangeTo(qint32 value) override
+    {
+        return AxisElement::showsChange(elementAttributes(), lastFadeValue_, value);
+    }
+
+    qint32 lastFadeValue_ = 0;
+};
+
+const ElementClass VirtualAxisElement::classObject{
+    "VirtualAxisElement",
+    VirtualSourceElement::classObject,
+    makeElement<VirtualAxisElement>,
+    {.type = "VirtualAxis", .name = "Virtual Axis", .icon = "GenericDevice"}};
+
+class VirtualHatswitchElement : public VirtualSourceElement
+{
+public:
+    static const ElementClass classObject;
+    const ElementClass &classOf() const override { return classObject; }
+
+private:
+    bool isHat() const override { return true; }
+};
+
+const ElementClass VirtualHatswitchElement::classObject{
+    "VirtualHatswitchElement",
+    VirtualSourceElement::classObject,
+    makeElement<VirtualHatswitchElement>,
+    {.type = "VirtualHatswitch", .name = "Virtual Hatswitch", .icon = "GenericDevice"}};
