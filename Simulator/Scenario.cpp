@@ -6,6 +6,7 @@
 #include "Peribus/HIDAttributes.h"
 #include "Platform/HIDDescriptor.h"
 #include "Platform/PropertyList.h"
+#include "Platform/Simulated/SimulatedOtherPrograms.h"
 #include "Platform/TextFormat.h"
 #include "Programming/ProgrammingDocument.h"
 #include "Simulator/BlockTypes.h"
@@ -88,6 +89,8 @@ const Scenario::Command Scenario::commands[] = {
     {"launch", "PATH [IDENTIFIER]", "Starts an application.", &Scenario::launch},
     {"quit", "PATH", "", &Scenario::quit},
     {"front", "PATH", "Brings a running application to the front.", &Scenario::bringToFront},
+    {"scripts", "RESULT [SECONDS] [EXIT-CODE]",
+     "What the scripts answer that start from now on, and after how long.", &Scenario::answerScripts},
     {"sleep", "", "The machine is about to sleep.", &Scenario::sleep},
     {"wake", "", "", &Scenario::wake},
     {"leave", "", "Another user comes to the front.", &Scenario::leave},
@@ -398,6 +401,12 @@ void Scenario::quit(const Words &words) { machine_.applications().quit(applicati
 void Scenario::bringToFront(const Words &words)
 {
     machine_.applications().bringToFront(application(textOf(words[0])));
+}
+
+void Scenario::answerScripts(const Words &words)
+{
+    machine_.otherPrograms().outcome = {numberOf(words.value(2, "0"), 0, 255), textOf(words[0])};
+    machine_.otherPrograms().scriptSeconds = numberOf(words.value(1, "0"), 0.0, 1e9);
 }
 
 void Scenario::sleep(const Words &) { machine_.session().setAsleep(true); }

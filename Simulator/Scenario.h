@@ -57,6 +57,7 @@ private:
     void launch(const Words &words);
     void quit(const Words &words);
     void bringToFront(const Words &words);
+    void answerScripts(const Words &words);
     void sleep(const Words &words);
     void wake(const Words &words);
     void leave(const Words &words);

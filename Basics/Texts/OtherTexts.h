@@ -8,6 +8,10 @@
 /// shows it.
 inline constexpr std::string_view otherTexts[] = {
     // Blocks
+    QT_TRANSLATE_NOOP(
+        "Gantrix",
+        "The script can't be compiled. Its first line must name the program that runs it, such as #!/bin/sh"),
+    QT_TRANSLATE_NOOP("Gantrix", "The script can't be compiled. There is no program \"%@\" to run it."),
 
     // Devices
 

@@ -127,7 +127,7 @@ bool LinuxLauncher::open(const QUrl &resource, const QString &application)
 {
     const QString argument = argumentFor(resource);
     if (resource.isRelative() || (resource.isLocalFile() && !QFileInfo::exists(argument)))
-        return logFailed("the item to open exists");
+        return logFailed("open", "an item that is not there");
     if (!application.isEmpty())
         return startApplication(application, argument);
     if (resource.isLocalFile() && isApplication(argument))
@@ -135,7 +135,7 @@ bool LinuxLauncher::open(const QUrl &resource, const QString &application)
     if (const QString opener = QStandardPaths::findExecutable("xdg-open"); !opener.isEmpty())
         return start({opener, argument});
     const QStringList applications = applicationsFor(resource);
-    return applications.isEmpty() ? logFailed("an application opens the item")
+    return applications.isEmpty() ? logFailed("open", "an item that no application opens")
                                   : startApplication(applications.first(), argument);
 }
 
@@ -189,7 +189,7 @@ void LinuxSounds::playFile(const QString &path)
         if (!std::exchange(toldOfNoPlayer_, true))
             logLine("sounds can't be played: neither paplay nor pw-play is installed");
     } else if (!QFileInfo(path).isFile()) {
-        logFailed("the sound file exists", path);
+        logFailed("playFile", "a sound that is not there");
     } else {
         start({*player, QFileInfo(path).absoluteFilePath()});
     }

@@ -1,0 +1,112 @@
+#include "Programming/Output/ApplicationElement.h"
+
+#include "Programming/PageController.h"
+
+using namespace Platform;
+
+const NotificationName ApplicationElementChanged{"ApplicationElementChanged"};
+
+const Setting ApplicationElement::settings[] = {
+    {.key = "ProcessInfo",
+     .property = {},
+     .field = {&ApplicationElement::storedCondition},
+     .reading = Reading::Dictionary},
+    {.key = "Path", .property = {}, .field = &ApplicationElement::olderPath_, .written = false},
+    {.key = "Layer", .property = {}, .field = &ApplicationElement::olderLayer_, .written = false},
+};
+
+const ElementClass ApplicationElement::classObject{"ApplicationElement",
+                                                   ModifiedActionElement::classObject,
+                                                   makeElement<ApplicationElement>,
+                                                   {.type = "Application",
+                                                    .name = "Application",
+                                                    .icon = "ElementIcon/Application",
+                                                    .colors = BlockColors::DeviceInput,
+                                                    .outputs = {{.type = ConnectionType::Binary, .y = 29}},
+                                                    .settings = settings,
+                                                    .changed = &ApplicationElementChanged}};
+
+ApplicationElement::ApplicationElement() { observeCondition(); }
+
+bool ApplicationElement::initWithDictionary(const QVariantMap &dictionary)
+{
+    if (!KeepsUnknownKeys::initWithDictionary(dictionary))
+        return false;
+    if (dictionary.contains("ProcessInfo"))
+        return condition_->initWithDictionary(dictionary.value("ProcessInfo").toMap());
+    if (olderPath_.isEmpty())
+        return true;
+    if (const auto older = ProcessInfoController::processInfoControllerWithPath(olderPath_, olderLayer_)) {
+        condition_ = older;
+        observeCondition();
+    }
+    return true;
+}
+
+void ApplicationElement::observeCondition()
+{
+    observations_.clear();
+    observations_.observe(ProcessInfoControllerRequirementsSatisfiedChanged, condition_.get(),
+                          [this](const auto &) { followCondition(); });
+    observations_.observe(ProcessInfoControllerChangedNotification, condition_.get(), [this](const auto &) {
+        redraw();
+        post(ApplicationElementChanged, this);
+        // An empty condition holds, but gives OFF: its first application may change only the output.
+        followCondition();
+    });
+}
+
+std::optional<qint32> ApplicationElement::newValue() const
+{
+    const auto value = gatedValue(condition_->requirementCount() && condition_->requirementsSatisfied());
+    return value == output().value() ? std::nullopt : value;
+}
+
+void ApplicationElement::followCondition()
+{
+    if (parent() && !isResetting_ && newValue() && requestPageUpdates(1, false))
+        currentPageController()->updatePagesWithActionsEnabled(true);
+}
+
+bool ApplicationElement::updateOutputValue(bool actionsEnabled, bool)
+{
+    const auto value = newValue();
+    return value && setOutput(*value, actionsEnabled);
+}
+
+void ApplicationElement::determineInitialValue()
+{
+    ModifiedActionElement::determineInitialValue();
+    isResetting_ = true;
+    condition_->recalculateRequirementsSatisfied();
+    isResetting_ = false;
+    updateOutputValue(false, true);
+}
+
+void ApplicationElement::wasAddedToParent()
+{
+    ModifiedActionElement::wasAddedToParent();
+    updateOutputValue(false, true);
+}
+
+bool ApplicationElement::modifierChanged(ModifierElement &modifier)
+{
+    const bool changed = ModifiedActionElement::modifierChanged(modifier);
+    if (changed && updateOnModifierChange() && newValue())
+        requestPageUpdates(1, false);
+    return changed;
+}
+
+void ApplicationElement::updateImageBuilder(ElementImageBuilder &builder) const
+{
+    builder.primaryValueFontSize = 10;
+    builder.backgroundPrimaryValue = condition_->displayName();
+    if (condition_->requirementCount() == 1)
+        builder.backgroundSecondaryValue =
+            ProcessInfo::stringForLayer(condition_->requirements().front()->targetLayer());
+}
+
+QStringList ApplicationElement::settingsLines() const
+{
+    return ModifiedActionElement::settingsLines() << condition_->settingsToolTip();
+}

@@ -1,0 +1,168 @@
+#include "Programming/Output/PropertyElement.h"
+
+#include "Basics/ElementIdentifier.h"
+#include "Programming/ElementCollection.h"
+#include "Programming/ElementController.h"
+
+using namespace Platform;
+
+const NotificationName PropertyElementActionChanged{"PropertyElementActionChanged"};
+
+constexpr const char *actionWords[] = {"None", "Enable", "Disable", "Toggle"};
+
+PropertyElement::Action PropertyElement::action(bool isOn) const
+{
+    for (const Action each : {Enable, Disable, Toggle})
+        if (!(isOn ? onWord_ : offWord_).compare(QLatin1String(actionWords[each]), Qt::CaseInsensitive))
+            return each;
+    return NoAction;
+}
+
+template <bool isOn>
+bool PropertyElement::changeActionTo(const QVariant &value)
+{
+    if (value.toInt() == action(isOn))
+        return false;
+    (isOn ? onWord_ : offWord_) = actionWords[value.toInt()];
+    return true;
+}
+
+const Setting PropertyElement::settings[] = {
+    {.key = "True Action", .property = {}, .field = &PropertyElement::onWord_},
+    {.key = "False Action", .property = {}, .field = &PropertyElement::offWord_},
+    {.property = "True Action",
+     .field = {&PropertyElement::actionProperty<true>, &PropertyElement::changeActionTo<true>},
+     .minimum = Limit{NoAction},
+     .maximum = Limit{Toggle},
+     .touches = Face},
+    {.property = "False Action",
+     .field = {&PropertyElement::actionProperty<false>, &PropertyElement::changeActionTo<false>},
+     .minimum = Limit{NoAction},
+     .maximum = Limit{Toggle},
+     .touches = Face},
+    {.key = "Target",
+     .property = {},
+     .field = {&PropertyElement::storedTarget, &PropertyElement::takeTarget},
+     .reading = Reading::Identifier},
+    {.property = "Target", .field = &PropertyElement::target_, .touches = Face},
+    {.key = "LastTargetName",
+     .field = {&PropertyElement::targetName, &PropertyElement::changeLastNameTo},
+     .reading = Reading::String,
+     .touches = Face},
+    {.property = "HasMissingTarget", .field = {&PropertyElement::hasMissingTarget}},
+};
+
+const ElementClass PropertyElement::classObject{"PropertyElement",
+                                                ActionElement::classObject,
+                                                makeElement<PropertyElement>,
+                                                {.type = "Property",
+                                                 .name = "Properties",
+                                                 .icon = "ElementIcon/Property",
+                                                 .colors = BlockColors::Property,
+                                                 .inputs = {binaryPoint},
+                                                 .outputs = {binaryPoint},
+                                                 .settings = settings,
+                                                 .changed = &PropertyElementActionChanged,
+                                                 .newElement = {{"True Action", actionWords[Toggle]}}}};
+
+PropertyElement::PropertyElement()
+{
+    for (const NotificationName *name : {&ElementControllerDidRegisterElementNotification,
+                                         &ElementControllerDidUnregisterElementNotification})
+        observations_.observe(*name, [this](const Notification &notification) {
+            itemChanged(notification.info.value(ElementControllerElementKey)
+                            .value<std::shared_ptr<CorvaneElement>>()
+                            .get());
+        });
+    observations_.observe(ElementCollectionTitleChanged, [this](const Notification &notification) {
+        itemChanged(as<CorvaneElement>(notification.sender));
+    });
+}
+
+QVariantMap PropertyElement::defaultDictionaryWithCollection(const CorvaneElement &collection)
+{
+    QVariantMap dictionary = defaultDictionary(classObject);
+    dictionary.insert({{"Target", vxwStringWithElementIdentifier(collection.identifier())},
+                       {"LastTargetName", collection.title()}});
+    return dictionary;
+}
+
+void PropertyElement::performAction()
+{
+    const Action wanted = action(output().value());
+    const auto target = targetCollection();
+    if (wanted == NoAction || !target)
+        return;
+    const bool isOff = target->enabledState() == EnabledState::Disabled;
+    if (wanted == (isOff ? Disable : Enable))
+        return;
+    target->setProperties({{"Enabled", int(isOff ? EnabledState::Active : EnabledState::Disabled)}});
+    // Whether an enabled item runs is up to its container.
+    if (const auto container = target->parent(); isOff && container && container->isEnabled())
+        container->decideActivityOf(*target);
+}
+
+// The target
+
+std::shared_ptr<CorvaneElement> PropertyElement::targetCollection() const
+{
+    const ElementController *controller = currentElementController();
+    const auto target = controller ? controller->elementForIdentifier(target_, true) : nullptr;
+    return as<ActionElement>(target) ? nullptr : target;
+}
+
+void PropertyElement::itemChanged(const CorvaneElement *item)
+{
+    if (!item || item->identifier() != target_)
+        return;
+    lastName_ = item->title();
+    redraw();
+    post(PropertyElementActionChanged, this);
+}
+
+void PropertyElement::elementsChangedIdentifiers(const IdentifierMap &newIdentifiers)
+{
+    target_ = newIdentifiers.value(target_, target_);
+}
+
+QVariant PropertyElement::storedTarget() const { return vxwStringWithElementIdentifier(target_); }
+
+bool PropertyElement::takeTarget(const QVariant &identifier)
+{
+    target_ = identifier.toULongLong();
+    return true;
+}
+
+QVariant PropertyElement::targetName() const
+{
+    const auto target = targetCollection();
+    return target ? target->title() : lastName_;
+}
+
+bool PropertyElement::changeLastNameTo(const QVariant &name)
+{
+    const QVariant before = targetName();
+    lastName_ = name.toString();
+    return targetName() != before;
+}
+
+// What it shows
+
+void PropertyElement::updateImageBuilder(ElementImageBuilder &builder) const
+{
+    static constexpr KnownText actions[] = {"None", "Enable", "Disable", "Toggle"};
+    builder.backgroundPrimaryValue = target_ ? targetName().toString() : elementUserVisibleType();
+    if (hasMissingTarget().toBool())
+        builder.backgroundPrimaryValue += localized(" (Missing)");
+    builder.backgroundTertiaryValue = localized(actions[action(true)]);
+    if (action(false) != NoAction)
+        builder.backgroundTertiaryValue += " / " + localized(actions[action(false)]);
+}
+
+QStringList PropertyElement::settingsLines() const
+{
+    static constexpr KnownText actions[] = {"%@ Action: None", "%@ Action: Enable Item",
+                                            "%@ Action: Disable Item", "%@ Action: Toggle Enabled Setting"};
+    return ActionElement::settingsLines() << localized(actions[action(true)], localized("ON"))
+                                          << localized(actions[action(false)], localized("OFF"));
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "Programming/ActionElement.h"
+#include "Programming/KeepsUnknownKeys.h"
+
+/// Enables or disables a group, a page, a driver configuration or a virtual device, as the user's own switch
+/// for it does, but outside of undo.
+class PropertyElement : public KeepsUnknownKeys<ActionElement>
+{
+public:
+    static const ElementClass classObject;
+    const ElementClass &classOf() const override { return classObject; }
+
+    enum Action { NoAction, Enable, Disable, Toggle };
+
+    PropertyElement();
+    /// What a block is made from that toggles the item.
+    static QVariantMap defaultDictionaryWithCollection(const CorvaneElement &collection);
+
+    /// Null when it has none, or when that is missing.
+    std::shared_ptr<CorvaneElement> targetCollection() const;
+
+    void performAction() override;
+    void elementsChangedIdentifiers(const IdentifierMap &newIdentifiers) override;
+    QStringList settingsLines() const override;
+
+protected:
+    void updateImageBuilder(ElementImageBuilder &builder) const override;
+
+private:
+    static const Setting settings[];
+    Action action(bool isOn) const;
+    template <bool isOn>
+    QVariant actionProperty() const
+    {
+        return int(action(isOn));
+    }
+    template <bool isOn>
+    bool changeActionTo(const QVariant &value);
+    QVariant storedTarget() const;
+    bool takeTarget(const QVariant &identifier);
+    QVariant targetName() const;
+    bool changeLastNameTo(const QVariant &name);
+    QVariant hasMissingTarget() const { return target_ && !targetCollection(); }
+    void itemChanged(const CorvaneElement *item);
+
+    QString onWord_ = "None"; ///< as documents hold it. One that we don't know does nothing, and is kept.
+    QString offWord_ = "None";
+    quint64 target_ = 0;
+    QString lastName_;
+};

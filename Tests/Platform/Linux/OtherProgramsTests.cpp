@@ -1,0 +1,151 @@
+#include "Platform/Folders.h"
+#include "Platform/Launcher.h"
+#include "Platform/Linux/LinuxMachine.h"
+#include "Platform/Log.h"
+#include "Platform/ScriptComponent.h"
+#include "Platform/Sounds.h"
+
+#include <QCoreApplication>
+#include <QDeadlineTimer>
+#include <QDir>
+#include <QTemporaryDir>
+#include <QThread>
+
+#include <gtest/gtest.h>
+
+using namespace Platform;
+
+namespace
+{
+
+/// A desktop of its own, whose only programs write down how they were called.
+class OtherProgramsTest : public testing::Test
+{
+protected:
+    OtherProgramsTest()
+    {
+        for (const auto &[name, place] : {std::pair("PATH", "bin"),
+                                          {"XDG_DATA_HOME", "own"},
+                                          {"XDG_DATA_DIRS", "system"},
+                                          {"XDG_CONFIG_HOME", "config"},
+                                          {"XDG_CONFIG_DIRS", "config"}}) {
+            before.insert(name, qgetenv(name));
+            qputenv(name, folder.filePath(place).toUtf8());
+        }
+    }
+    ~OtherProgramsTest() override
+    {
+        for (auto each = before.begin(); each != before.end(); ++each)
+            qputenv(each.key(), *each);
+    }
+
+    QString write(const QString &name, const QString &text = {})
+    {
+        QFile file(folder.filePath(name));
+        QDir().mkpath(QFileInfo(file).path());
+        EXPECT_TRUE(file.open(QFile::WriteOnly) &&
+                    file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
+        file.write(text.toUtf8());
+        return file.fileName();
+    }
+    QString install(const QString &program)
+    {
+        return write("bin/" + program, QString("#!/bin/sh\necho \"$(printf '%s|' %1 \"$@\")\" >%2\n")
+                                           .arg(program, folder.filePath("called")));
+    }
+    QString entry(const QString &name, const QString &lines)
+    {
+        return write("system/applications/" + name + ".desktop",
+                     "[Desktop Entry]\nType=Application\nName=A\n" + lines);
+    }
+    QString called()
+    {
+        QFile file(folder.filePath("called"));
+        for (const QDeadlineTimer deadline(30'000);
+             !QFileInfo(file.fileName()).size() && !deadline.hasExpired();)
+            QThread::msleep(5);
+        const QString call = file.open(QFile::ReadOnly) ? file.readAll().trimmed() : "";
+        file.remove();
+        return call;
+    }
+
+    int argc = 1;
+    char arg0[5] = "test";
+    char *argv[2] = {arg0, nullptr};
+    QCoreApplication application{argc, argv};
+    LinuxMachine machine;
+    QTemporaryDir folder;
+    QMap<QByteArray, QByteArray> before;
+};
+
+TEST_F(OtherProgramsTest, AScriptsLastLineIsItsResult)
+{
+    const QString file = write("a script", "#!/bin/sh\necho \"$0\"");
+    const struct {
+        ScriptComponent::Script script;
+        QString outcome;
+    } cases[] = {{{"#!/bin/sh\necho working; echo ' 42 '; echo"}, "0 42 "},
+                 {{"#! /bin/sh -e\necho bad >&2; false; echo 1"}, "1  bad"},
+                 {{"#!/bin/sh\n/usr/bin/seq 100000; read line; echo 7"}, "0 7 "},
+                 {{"#!/bin/sh\n", file}, "0 " + file + " "},
+                 {{"#!/bin/sh\necho 1; kill -9 $$"}, "-1  "},
+                 {{"#!/nowhere"}, "-1  "},
+                 {{"echo 1"}, "-1  "}};
+    for (const auto &each : cases) {
+        QString told;
+        machine.scripts().run(each.script, [&](const ScriptComponent::Outcome &outcome) {
+            told = formatted("%d %@ %@", outcome.errorNumber, outcome.result,
+                             outcome.errorNumber < 0 ? "" : outcome.errorMessage);
+            machine.mainLoop().stop();
+        });
+        EXPECT_TRUE(told.isEmpty());
+        machine.mainLoop().run();
+        EXPECT_EQ(told, each.outcome);
+    }
+    // One that never ends does not keep the program from ending.
+    machine.scripts().run({"#!/bin/sh\nexec /bin/sleep 1000"}, [](const auto &) { FAIL(); });
+}
+
+TEST_F(OtherProgramsTest, OpensWithTheDefaultOrTheChosenApplication)
+{
+    const QString program = install("app");
+    const QString first = entry("a", "Exec=app first --url=%u 100%% %i\nMimeType=x-scheme-handler/web;");
+    const QString second = entry("b", "Exec=app \"cat %f\"\nNoDisplay=true");
+    entry("c", "Exec=app\nMimeType=x-scheme-handler/web;");
+    write("config/mimeapps.list", "[Default Applications]\nx-scheme-handler/web=gone.desktop;b.desktop\n"
+                                  "[Removed Associations]\nx-scheme-handler/web=c.desktop");
+    const QUrl address("web://host/a b");
+    EXPECT_EQ(machine.launcher().applicationsFor(address), QStringList({second, first}));
+
+    const QString file = write("$(harm) %u.txt");
+    const auto open = [&](const QUrl &resource, const QString &with = {}) {
+        return machine.launcher().open(resource, with) ? called() : "failed";
+    };
+    EXPECT_EQ(open(address), "app|cat |web://host/a%20b|");
+    EXPECT_EQ(open(QUrl::fromLocalFile(file), first), "app|first|--url=" + file + "|100%|");
+    EXPECT_EQ(open(QUrl::fromLocalFile(file), program), "app|" + file + "|");
+    EXPECT_EQ(open(QUrl::fromLocalFile(second)), "app|cat |");
+    EXPECT_EQ(open(QUrl::fromLocalFile(program)), "app|");
+    EXPECT_EQ(open(QUrl("other://host")), "failed");
+    install("xdg-open");
+    EXPECT_EQ(open(QUrl::fromLocalFile(file)), "xdg-open|" + file + "|");
+    EXPECT_EQ(open(QUrl::fromLocalFile(file + "gone")), "failed");
+}
+
+TEST_F(OtherProgramsTest, ListsSoundsAndPlaysThemOrSaysOnceThatItCannot)
+{
+    const QString bell = write("system/sounds/theme/stereo/bell.oga");
+    const QString chime = write("system/sounds/Chime.wav");
+    write("system/sounds/theme/index.theme");
+    EXPECT_EQ(machine.sounds().soundsIn(Sounds::Place::System), QStringList({bell, chime}));
+
+    const LogCapture log;
+    machine.sounds().playAlert();
+    machine.sounds().playFile(chime);
+    EXPECT_EQ(log.messages().size(), 1);
+    install("pw-play");
+    machine.sounds().playAlert();
+    EXPECT_EQ(called(), "pw-play|" + bell + "|");
+}
+
+} // namespace

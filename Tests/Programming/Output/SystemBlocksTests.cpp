@@ -1,0 +1,232 @@
+#include "Support/Programming.h"
+
+#include "Support/TestMachine.h"
+
+#include "Basics/CorvaneUndoManager.h"
+#include "Platform/Folders.h"
+#include "Platform/Simulated/SimulatedOtherPrograms.h"
+#include "Programming/Output/AppleScriptElement.h"
+#include "Programming/Output/ApplicationElement.h"
+#include "Programming/Output/BeepElement.h"
+#include "Programming/Output/PropertyElement.h"
+
+#include <QFile>
+
+#include <gtest/gtest.h>
+
+using namespace Platform;
+
+namespace
+{
+
+std::shared_ptr<ActionElement> made(const char *type, QVariantMap settings = {})
+{
+    settings.insert("Type", type);
+    return ActionElement::actionElementWithDictionary(settings);
+}
+
+QVariant property(const ActionElement &block, const char *key)
+{
+    QVariantMap properties;
+    block.addPropertiesToDictionary(properties);
+    return properties.value(key);
+}
+
+QString happened()
+{
+    testMachine().settle();
+    QStringList events = testMachine().desktop().takeEvents();
+    for (QString &event : events)
+        event = event.section(' ', 1);
+    return events.join("; ");
+}
+
+TEST(SystemBlocks, KeepWhatTheyDoNotKnowAndComeBackTheSame)
+{
+    const QVariantMap foreign{
+        {"Alias", QByteArray("\1\2")}, {"Source", QByteArray("compiled")}, {"True Action", "Later"}};
+    for (const char *type : {"Beep", "Finder", "URLElement", "AppleScript", "BooleanAppleScript",
+                             "IntegerAppleScript", "Application", "Property", "Safety"}) {
+        QVariantMap read = foreign;
+        read.insert("UserVisibleType", "from the palette");
+        const QVariantMap written = made(type, read)->dictRepresentation();
+        QVariantMap expected = written;
+        expected.insert(foreign);
+        expected.remove("UserVisibleType");
+        EXPECT_TRUE(areEqual(written, expected) &&
+                    areEqual(made(type, written)->dictRepresentation(), written))
+            << type;
+    }
+}
+
+TEST(URLElement, CompletesWhatUsersType)
+{
+    const std::pair<QString, QString> cases[] = {
+        {"example.org/a", "http://example.org/a"},
+        {"localhost:8080/a", "http://localhost:8080/a"},
+        {"mailto:a@example.org", "mailto:a@example.org"},
+        {"https://example.org/?q=a%20b", "https://example.org/?q=a%20b"},
+        {"file://~/a%20b", "file://" + Folders::home() + "/a%20b"},
+        {"", ""}};
+    for (const auto &[stored, opened] : cases)
+        EXPECT_EQ(as<URLElement>(made("URLElement", {{URLElement::resourceURLKey, stored}}))
+                      ->normalizedResourceURL()
+                      .toString(QUrl::FullyEncoded),
+                  opened);
+}
+
+TEST(FinderElement, ARelativePathFollowsTheUserAndUndoBringsTheOldOneBack)
+{
+    const QString others = Folders::users() + "/someone else/100% #1.txt";
+    Programming programming{{{"item", "Finder", FinderElement::defaultDictionaryWithPath(others)}}};
+    auto &item = programming.block<FinderElement>("item");
+    const auto undo = CorvaneUndoManager::currentUndoManager();
+    undo->endTurn();
+    item.doChange("RelativePath", 1);
+    EXPECT_EQ(item.path(), Folders::home() + "/100% #1.txt");
+    EXPECT_EQ(item.dictRepresentation().value("Path"), "~/100% #1.txt");
+    undo->endTurn();
+    undo->undo();
+    EXPECT_EQ(item.dictRepresentation().value("Path"), others);
+
+    item.doChange("RelativePath", 1);
+    item.doChange("Path", "/nowhere/a.txt");
+    EXPECT_EQ(property(item, "RelativePath"), 0);
+}
+
+TEST(BeepElement, FindsASoundThatLiesElsewhereByItsName)
+{
+    testMachine().otherPrograms().installedSounds = {{Sounds::Place::System, {"/system/Ping.oga"}},
+                                                     {Sounds::Place::User, {"/own/Ping.wav"}}};
+    happened();
+    BeepElement::playSound("file:///elsewhere/Ping.aiff");
+    BeepElement::playSound(BeepElement::namedSoundURL + QString("/Ping"));
+    EXPECT_EQ(happened(), "sound /own/Ping.wav; sound /own/Ping.wav");
+}
+
+class ScriptTest : public testing::Test
+{
+protected:
+    void start(const ScriptComponent::Outcome &outcome, double seconds = 0)
+    {
+        testMachine().otherPrograms().outcome = outcome;
+        testMachine().otherPrograms().scriptSeconds = seconds;
+        programming.send("key", 0);
+        programming.send("key", 1);
+        testMachine().settle();
+    }
+
+    Programming programming{{{"key", "TestSource"},
+                             {"script",
+                              "IntegerAppleScript",
+                              {{"Source", "#!/bin/sh"}, {"UseInitialValue", true}, {"InitialValue", 9}}}},
+                            {"key>script"}};
+    AppleScriptElement &script = programming.block<AppleScriptElement>("script");
+};
+
+TEST_F(ScriptTest, GivesNumbersAndTellsWhyNot)
+{
+    const struct {
+        QVariantMap settings;
+        ScriptComponent::Outcome outcome;
+        qint32 value;
+        int problem;
+    } cases[] = {{{}, {0, "many"}, 9, 4},
+                 {{}, {0, "-41.6"}, -42, 0},
+                 {{}, {2, "5"}, -42, 3},
+                 {{}, {0, "-1e30"}, -INT32_MAX, 0},
+                 {{}, {0, "true"}, 1, 0},
+                 {{{"Source", "beep 2"}}, {0, "5"}, 1, 2},
+                 {{{"Source", "#!/nowhere"}}, {0, "5"}, 1, 2},
+                 {{{"Internal", false}, {"Path", "~/script"}}, {0, "5"}, 1, 1}};
+    for (const auto &each : cases) {
+        script.setProperties(each.settings);
+        start(each.outcome);
+        EXPECT_EQ(std::pair(programming.output("script"), property(script, "MessageIsError").toInt()),
+                  std::pair(each.value, each.problem));
+    }
+
+    QFile file(script.path());
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("#!/bin/sh\n") && file.flush());
+    happened();
+    start({0, "5"});
+    EXPECT_EQ(happened(), "script ~/script");
+    EXPECT_EQ(programming.output("script"), 5);
+}
+
+TEST_F(ScriptTest, OnlyTheLastRunOfABlockThatIsStillThereCounts)
+{
+    script.setProperty(1, "ResultPendingBehavior");
+    start({0, "1"}, 2);
+    EXPECT_EQ(programming.output("script"), noValue);
+    start({0, "2"}, 1);
+    testMachine().advance(3);
+    EXPECT_EQ(programming.output("script"), 2);
+
+    start({0, "3"}, 1);
+    programming.page().resetChildValues();
+    testMachine().advance(2);
+    EXPECT_EQ(programming.output("script"), 9);
+
+    start({0, "4"}, 1);
+    programming.page().removeChild(shared(&script));
+    testMachine().advance(2);
+}
+
+TEST_F(ScriptTest, NothingRunsInADisabledPageEvenWhenPreloaded)
+{
+    programming.page().disable();
+    happened();
+    script.setProperties({{"Preload", true}, {"Source", "#!/bin/sh\nharm"}});
+    start({});
+    EXPECT_EQ(happened(), "");
+}
+
+TEST_F(ScriptTest, BlocksWithoutAnInitialValueHaveNoSayInIt)
+{
+    const std::shared_ptr<Object> plain = made("AppleScript"), other = made("BooleanAppleScript"),
+                                  own = shared(&script);
+    EXPECT_EQ(PropertyHolder::commonPropertiesOfObjects({plain, own, plain}).value("InitialValue"), 9);
+    EXPECT_FALSE(PropertyHolder::commonPropertiesOfObjects({plain, own, other}).contains("InitialValue"));
+}
+
+TEST(PropertyElement, FollowsItsTargetThroughPasteRenameAndRemoval)
+{
+    TestDocument names;
+    const auto pasted =
+        RootGroup::pastedChildrenFromArray({names.page({{"switch", "Property", {{"Target", "512"}}}}),
+                                            names.page({}, {}, {{"Identifier", "512"}, {"Title", "Old"}})},
+                                           false);
+    const auto root = std::make_shared<RootGroup>();
+    root->addChildren(pasted);
+    const auto block = root->allDescendantsOfKind<PropertyElement>().at(0);
+    EXPECT_EQ(block->targetCollection(), pasted[1]);
+
+    pasted[1]->setProperty("New", "Title");
+    root->removeChild(pasted[1]);
+    EXPECT_EQ(property(*block, "HasMissingTarget"), true);
+    EXPECT_EQ(block->imageBuilder().backgroundPrimaryValue, "New (Missing)");
+    root->addChildren({pasted[1]});
+    EXPECT_EQ(property(*block, "HasMissingTarget"), false);
+}
+
+TEST(ApplicationElement, FollowsEditsAndModifiers)
+{
+    Programming programming{{{"key", "TestSource"},
+                             {"shift", "Modifier", {{"Name", "Shift"}}},
+                             {"runs", "Application", {{"UseIncorrectModifierValue", true}}}},
+                            {"key>shift"}};
+    auto &block = programming.block<ApplicationElement>("runs");
+    EXPECT_EQ(programming.output("runs"), 0);
+    block.doAddProcessInfo(ProcessInfo::processInfoWithPath("/usr/bin/absent", ProcessInfo::NotRunning));
+    EXPECT_EQ(programming.output("runs"), 1);
+
+    programming.block<ModifierElement>("shift").doActivateIdentifier(block.identifier(),
+                                                                     ModifierElement::RequiredOff);
+    programming.send("key", 1);
+    EXPECT_EQ(programming.output("runs"), 0);
+    programming.send("key", 0);
+    EXPECT_EQ(programming.output("runs"), 1);
+}
+
+} // namespace
