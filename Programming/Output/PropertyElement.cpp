@@ -1,8 +1,9 @@
 #include "Programming/Output/PropertyElement.h"
 
 #include "Basics/ElementIdentifier.h"
-#include "Programming/ElementCollection.h"
+#include "Platform/Machine.h"
 #include "Programming/ElementController.h"
+#include "Programming/ElementPage.h"
 
 using namespace Platform;
 
@@ -87,6 +88,16 @@ QVariantMap PropertyElement::defaultDictionaryWithCollection(const CorvaneElemen
     return dictionary;
 }
 
+/// A page that has switched itself off still ends its sweep. What its blocks press or start in that must not
+/// go on, since no OFF will reach them.
+static void letPageComeToRest(const std::weak_ptr<ElementPage> &switchedOff)
+{
+    Machine::current().mainLoop().callAfterTurn([switchedOff] {
+        if (const auto page = switchedOff.lock(); page && !page->isEnabled())
+            page->disableChildren();
+    });
+}
+
 void PropertyElement::performAction()
 {
     const Action wanted = action(output().value());
@@ -100,6 +111,8 @@ void PropertyElement::performAction()
     // Whether an enabled item runs is up to its container.
     if (const auto container = target->parent(); isOff && container && container->isEnabled())
         container->decideActivityOf(*target);
+    if (!page()->isEnabled())
+        letPageComeToRest(page());
 }
 
 // The target

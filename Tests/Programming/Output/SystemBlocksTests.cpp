@@ -198,15 +198,15 @@ TEST(PropertyElement, FollowsItsTargetThroughPasteRenameAndRemoval)
                                             names.page({}, {}, {{"Identifier", "512"}, {"Title", "Old"}})},
                                            false);
     const auto root = std::make_shared<RootGroup>();
-    root->addChildren(pasted);
+    root->doAddChildren(pasted);
     const auto block = root->allDescendantsOfKind<PropertyElement>().at(0);
     EXPECT_EQ(block->targetCollection(), pasted[1]);
 
     pasted[1]->setProperty("New", "Title");
-    root->removeChild(pasted[1]);
+    root->doRemoveChildren({pasted[1]});
     EXPECT_EQ(property(*block, "HasMissingTarget"), true);
     EXPECT_EQ(block->imageBuilder().backgroundPrimaryValue, "New (Missing)");
-    root->addChildren({pasted[1]});
+    root->doAddChildren({pasted[1]});
     EXPECT_EQ(property(*block, "HasMissingTarget"), false);
 }
 
