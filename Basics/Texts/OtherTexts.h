@@ -31,6 +31,11 @@ inline constexpr std::string_view otherTexts[] = {
     // Start, quit and the main window
 
     // The outline and the panes
+    QT_TRANSLATE_NOOP("Gantrix", "Programming"), QT_TRANSLATE_NOOP("Gantrix", "Category"),
+    QT_TRANSLATE_NOOP("Gantrix", "Actions"), QT_TRANSLATE_NOOP("Gantrix", "Gantrix Data"),
+    QT_TRANSLATE_NOOP("Gantrix", "Export:"), QT_TRANSLATE_NOOP("Gantrix", "All Items"),
+    QT_TRANSLATE_NOOP("Gantrix", "Selected Items"), QT_TRANSLATE_NOOP("Gantrix", "Description:"),
+    QT_TRANSLATE_NOOP("Gantrix", "The file \"%@\" could not be written."),
 
     // Pages and notes
     QT_TRANSLATE_NOOP("Gantrix", "Add Building Block"), QT_TRANSLATE_NOOP("Gantrix", "Enable Page"),

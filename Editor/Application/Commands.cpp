@@ -61,6 +61,10 @@ constexpr Row rows[] = {
     {.command = Command::Export, .text = "Export…", .shortcut = "Ctrl+E"},
     {.command = Command::NewGroup, .text = "New Group", .shortcut = "Ctrl+Shift+N"},
     {.command = Command::NewPage, .text = "New Page", .shortcut = "Ctrl+N"},
+    {Command::NewVirtualMouse, "New Virtual Mouse"},
+    {Command::NewVirtualTablet, "New Virtual Tablet"},
+    {Command::NewVirtualJoystick, "New Virtual Joystick"},
+    {Command::EnableItems, "Enable"},
 
     // Pages
     {Command::TogglePage, "Enable Page"},

@@ -39,6 +39,10 @@ enum class Command {
     Export,
     NewGroup,
     NewPage,
+    NewVirtualMouse,
+    NewVirtualTablet,
+    NewVirtualJoystick,
+    EnableItems,
 
     // Pages
     TogglePage,

@@ -1,12 +1,55 @@
 #pragma once
 
+#include "Editor/Workspace/CategoryController.h"
+#include "Editor/Workspace/TreeObserver.h"
+
 #include <QWidget>
 
+class PaneTitle;
+class QComboBox;
+class QMenu;
+class QStackedLayout;
+class VXSplitView;
+
+/// Posted when the pane of an object has come, and when one has gone and left the place empty.
+extern const Platform::NotificationName EditorControllerTopicAreaFilled;
+extern const Platform::NotificationName EditorControllerTopicAreaCleared;
+
 /// All of the main window between its menu bar and its status bar: the category with its outline at the left,
-/// the pane of what is selected there at the right.
-class WorkspaceView : public QWidget
+/// the pane of what is selected there at the right. It also takes the blocks and devices that are dropped
+/// anywhere else on its window.
+class WorkspaceView : public QWidget, public CategoryController::Host
 {
 public:
     /// The tool buttons stand above the pane, at the right of its title.
     explicit WorkspaceView(QWidget *toolButtons, QWidget *parent = nullptr);
+    ~WorkspaceView() override;
+
+    CategoryController &currentController() const { return *currentController_; }
+    CollectionWSController &currentPane() const override { return *pane_; }
+
+protected:
+    void resizeEvent(QResizeEvent *event) override;
+    void showEvent(QShowEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    QWidget *makeCategoryPanel();
+    QWidget *makeWorkspacePanel(QWidget *toolButtons);
+    void loadController(int tag);
+    void showTopic(const CategoryController::Topic &topic, bool allowRepeats) override;
+    void refreshPane();
+
+    VXSplitView *splitView_;
+    QComboBox *categoryPopUp_;
+    QMenu *actionMenu_;
+    QStackedLayout *lists_;
+    PaneTitle *paneTitle_;
+    QWidget *paneParent_;
+
+    std::vector<std::unique_ptr<CategoryController>> categories_; ///< by their tags
+    CategoryController *currentController_ = nullptr;
+    CollectionWSController *pane_ = nullptr;
+    TreeObserver tree_{[this] { refreshPane(); }};
+    Platform::Observations observations_;
 };

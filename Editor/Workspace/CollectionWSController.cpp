@@ -1,0 +1,115 @@
+#include "Editor/Workspace/CollectionWSController.h"
+
+#include "Editor/Application/Commands.h"
+#include "Editor/Page/PageView.h"
+#include "Editor/Workspace/GroupBackground.h"
+#include "Programming/ElementPage.h"
+
+#include <QBoxLayout>
+#include <QScrollArea>
+
+using namespace Platform;
+
+namespace
+{
+
+class GroupWSController : public CollectionWSController
+{
+public:
+    explicit GroupWSController(const Topic &topic)
+        : CollectionWSController(topic), background_(new GroupBackground(as<ElementGroup>(topic)))
+    {
+        auto *scrollArea = new QScrollArea;
+        scrollArea->setFrameShape(QFrame::NoFrame);
+        scrollArea->setFocusPolicy(Qt::NoFocus);
+        scrollArea->setWidgetResizable(true);
+        scrollArea->setWidget(background_);
+        setContent(scrollArea);
+        setFocusProxy(background_);
+    }
+
+    QString title() const override
+    {
+        return as<RootGroup>(topic()) ? localized("Programming") : CollectionWSController::title();
+    }
+    void refreshViews() override { background_->refresh(); }
+
+private:
+    GroupBackground *background_;
+};
+
+class PageWSController : public CollectionWSController
+{
+public:
+    explicit PageWSController(const Topic &topic) : CollectionWSController(topic), view_(new PageView)
+    {
+        setContent(view_);
+    }
+
+    void refreshViews() override { view_->displayPage(as<ElementPage>(topic())); }
+    void willBeReleased() override { view_->displayPage(nullptr); }
+
+    bool acceptBlocks(const QMimeData &dragged, const std::optional<QPoint> &globalPosition) override
+    {
+        const QWidget *surface = view_->viewport();
+        const bool isOnPage =
+            globalPosition && surface->rect().contains(surface->mapFromGlobal(*globalPosition));
+        return view_->doAcceptActionElementDrag(dragged, isOnPage ? globalPosition : std::nullopt);
+    }
+
+    void pasteBlocks() override { Commands::perform(Command::Paste, view_); }
+
+private:
+    PageView *view_;
+};
+
+struct PaneKind {
+    const Class &shown;
+    CollectionWSController *(*make)(const CollectionWSController::Topic &topic);
+};
+
+template <class Shown, class Pane>
+constexpr PaneKind pane()
+{
+    return {Shown::classObject,
+            [](const auto &topic) -> CollectionWSController * { return new Pane(topic); }};
+}
+
+/// The first that fits holds, so a class stands before its base.
+const PaneKind paneKinds[] = {
+    pane<ElementGroup, GroupWSController>(),
+    pane<ElementPage, PageWSController>(),
+};
+
+} // namespace
+
+CollectionWSController *CollectionWSController::controllerFor(const Topic &topic)
+{
+    for (const PaneKind &kind : paneKinds) {
+        if (topic && topic->isKindOf(kind.shown))
+            return kind.make(topic);
+    }
+    return new CollectionWSController(topic);
+}
+
+CollectionWSController::CollectionWSController(Topic topic) : topic_(std::move(topic)) {}
+
+QString CollectionWSController::title() const
+{
+    const auto element = as<CorvaneElement>(topic_);
+    return element ? element->title() : QString();
+}
+
+QString CollectionWSController::stateText() const
+{
+    const auto element = as<CorvaneElement>(topic_);
+    return element ? element->localizedEnabledState() : QString();
+}
+
+void CollectionWSController::setContent(QWidget *view)
+{
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->addWidget(view);
+    setFocusProxy(view);
+}

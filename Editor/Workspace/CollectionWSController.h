@@ -1,0 +1,46 @@
+#pragma once
+
+#include "Platform/Object.h"
+
+#include <QWidget>
+
+#include <optional>
+
+class QMimeData;
+
+/// The pane at the right of the main window, made for one selected object and dropped with its selection.
+/// This base is the empty pane, for what has none of its own.
+class CollectionWSController : public QWidget
+{
+public:
+    using Topic = std::shared_ptr<Platform::Object>;
+
+    /// In the class that shows such an object.
+    static CollectionWSController *controllerFor(const Topic &topic);
+
+    explicit CollectionWSController(Topic topic);
+
+    const Topic &topic() const { return topic_; }
+    /// What stands above the pane: a title in bold, and a state after it.
+    virtual QString title() const;
+    virtual QString stateText() const;
+
+    /// The pane has its place in the window, or something that it shows has changed.
+    virtual void refreshViews() {}
+    /// It leaves the window now, and is deleted after the turn.
+    virtual void willBeReleased() {}
+
+    /// For panes that take blocks. Without a place in the pane they land where there is room.
+    virtual bool acceptBlocks(const QMimeData &, const std::optional<QPoint> & /*globalPosition*/)
+    {
+        return false;
+    }
+    virtual void pasteBlocks() {}
+
+protected:
+    /// Makes the view all that is in the pane.
+    void setContent(QWidget *view);
+
+private:
+    Topic topic_;
+};

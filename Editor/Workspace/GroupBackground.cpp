@@ -1,0 +1,325 @@
+#include "Editor/Workspace/GroupBackground.h"
+
+#include "Basics/CorvanePrefs.h"
+#include "Basics/CorvaneUndoManager.h"
+#include "Editor/Application/Selection.h"
+#include "Editor/Page/Drawing.h"
+#include "Editor/Page/PagePictures.h"
+#include "Editor/Workspace/ItemTransfer.h"
+#include "Editor/Workspace/StatusView.h"
+#include "Kit/Look.h"
+#include "Platform/Machine.h"
+#include "Programming/ElementPage.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QDropEvent>
+#include <QMenu>
+#include <QPainter>
+#include <QScrollArea>
+#include <QStyle>
+#include <QWindow>
+
+using namespace Platform;
+using namespace ProgrammingItems;
+
+namespace
+{
+
+QColor backgroundOf(const CorvaneElement &item)
+{
+    const CorvanePrefs &prefs = CorvanePrefs::sharedPrefs();
+    return Drawing::colorOf(
+        (item.isEnabled() ? prefs.workspaceEnabledBackgroundColor : prefs.workspaceDisabledBackgroundColor)
+            .color());
+}
+
+void drawCentered(QPainter &painter, const QRect &rect, const QPixmap &picture)
+{
+    const QSize size = picture.deviceIndependentSize().toSize();
+    painter.drawPixmap(QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size, rect).topLeft(), picture);
+}
+
+} // namespace
+
+int TileGrid::columns() const { return std::max(std::min(width / tileSize.width(), count), 1); }
+
+int TileGrid::height() const { return (count + columns() - 1) / columns() * tileSize.height(); }
+
+QRect TileGrid::frameOfTile(int index) const
+{
+    const int inset = std::max((width / columns() - tileSize.width()) / 2, 0);
+    return {QPoint(index % columns() * width / columns() + inset, index / columns() * tileSize.height()),
+            tileSize};
+}
+
+/// One tile: a picture of the item, and its icon and title below.
+class GroupTemplate : public QAbstractButton
+{
+public:
+    GroupTemplate(const Item &shown, QWidget *parent) : QAbstractButton(parent), item(shown)
+    {
+        setAttribute(Qt::WA_Hover);
+        setFocusPolicy(Qt::StrongFocus);
+        connect(this, &QAbstractButton::clicked, this, [this] { Selection::announce({item}); });
+    }
+
+    void refresh()
+    {
+        setAccessibleName(item->title());
+        const QString toolTip = item->toolTip();
+        setToolTip(toolTip.isEmpty() ? toolTip : Qt::convertFromPlainText(toolTip));
+        update();
+    }
+
+    void updateImage()
+    {
+        preview_ = {};
+        update();
+    }
+
+    const Item item;
+    bool isDragTarget = false;
+
+private:
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+            click();
+        else
+            QAbstractButton::keyPressEvent(event);
+    }
+
+    void paintEvent(QPaintEvent *) override
+    {
+        const QRect box(12, 12, 206, 194), caption(box.left(), box.bottom() + 7, box.width(), 24);
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        const bool isMarked = hasFocus() || isDown() || isDragTarget;
+        const QPen frame =
+            isMarked ? QPen(palette().highlight(), 2) : QPen(Look::text(underMouse() ? 55 : 25), 1);
+        const qreal outset = frame.widthF() / 2;
+        painter.setPen(frame);
+        painter.setBrush(backgroundOf(*item));
+        painter.drawRoundedRect(QRectF(box).adjusted(-outset, -outset, outset, outset), 6, 6);
+
+        // Made only for tiles that come into sight.
+        if (preview_.isNull() || preview_.devicePixelRatio() != devicePixelRatio())
+            preview_ = makePreview(box.size().shrunkBy({6, 6, 6, 6}));
+        drawCentered(painter, box, preview_);
+
+        constexpr int iconRoom = 16 + 6;
+        const QString title =
+            fontMetrics().elidedText(item->title(), Qt::ElideRight, caption.width() - iconRoom);
+        const int left = caption.center().x() - (iconRoom + fontMetrics().horizontalAdvance(title)) / 2;
+        Look::listIcon(iconForElement(*item))
+            .paint(&painter, {left, caption.center().y() - 7, 16, 16}, Qt::AlignCenter,
+                   item->isEnabled() ? QIcon::Normal : QIcon::Disabled);
+        painter.setPen(Look::text(item->isEnabled() ? 100 : 72));
+        painter.drawText(QRect(left + iconRoom, caption.top(), width(), caption.height()),
+                         Qt::AlignVCenter | Qt::TextSingleLine, title);
+    }
+
+    QPixmap makePreview(const QSize &size) const
+    {
+        if (const auto page = as<ElementPage>(item))
+            return pagePreview(*page, size, devicePixelRatio());
+        return Look::tintedIcon(kindOf(*item).preview, Look::text(45), 80, devicePixelRatio());
+    }
+
+    QPixmap preview_;
+};
+
+GroupBackground::GroupBackground(Group group) : group_(std::move(group))
+{
+    setAcceptDrops(true);
+    setFocusPolicy(Qt::StrongFocus);
+    setAccessibleName(localized("Group"));
+    QSizePolicy policy(QSizePolicy::Preferred, QSizePolicy::Preferred);
+    policy.setHeightForWidth(true);
+    setSizePolicy(policy);
+    Commands::offer(this, creatingHandlers());
+    Commands::offer(this, editingHandlers());
+
+    const auto updateImages = [this](const Notification &notification) {
+        for (GroupTemplate *tile : tiles_) {
+            if (!notification.sender || notification.sender == tile->item.get())
+                tile->updateImage();
+        }
+    };
+    observations_.observe(CorvaneElementInvalidatedPreviewImageNotification, updateImages);
+    observations_.observe(Look::Changed, updateImages);
+}
+
+// Tiles
+
+void GroupBackground::refresh()
+{
+    std::unordered_map<Item, GroupTemplate *> before;
+    for (GroupTemplate *tile : std::exchange(tiles_, {}))
+        before[tile->item] = tile;
+    QWidget *previous = this;
+    for (const Item &child : group_->children()) {
+        const auto kept = before.extract(child);
+        tiles_.push_back(kept ? kept.mapped() : new GroupTemplate(child, this));
+        tiles_.back()->refresh();
+        tiles_.back()->show();
+        setTabOrder(std::exchange(previous, tiles_.back()), tiles_.back());
+    }
+    for (const auto &[item, tile] : before) {
+        if (tile->hasFocus())
+            setFocus();
+        tile->hide();
+        tile->deleteLater();
+    }
+    repositionSubviews();
+    updateGeometry();
+    update();
+}
+
+void GroupBackground::didChangeItems(const Items &) { refresh(); }
+
+int GroupBackground::heightForWidth(int width) const { return TileGrid{int(tiles_.size()), width}.height(); }
+
+void GroupBackground::resizeEvent(QResizeEvent *) { repositionSubviews(); }
+
+void GroupBackground::repositionSubviews()
+{
+    const TileGrid grid{int(tiles_.size()), width()};
+    for (int i = 0; i < grid.count; ++i)
+        tiles_[size_t(i)]->setGeometry(grid.frameOfTile(i));
+}
+
+GroupTemplate *GroupBackground::tileAt(const QPoint &point) const
+{
+    return dynamic_cast<GroupTemplate *>(childAt(point));
+}
+
+void GroupBackground::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.fillRect(rect(), backgroundOf(*group_));
+    if (!tiles_.empty())
+        return;
+    if (as<RootGroup>(group_))
+        drawCentered(painter, rect().translated(0, -22),
+                     Look::tintedIcon("BackgroundLogo", Look::text(18), 160, devicePixelRatio()));
+    else
+        StatusView::drawStatus(painter, localized("Group \"%@\" is empty", group_->title()),
+                               rect() - QMargins(50, 50, 50, 50));
+}
+
+// Commands
+
+Items GroupBackground::chosenItems() const
+{
+    const auto *tile = dynamic_cast<const GroupTemplate *>(focusWidget());
+    const bool isChosen =
+        tile && as<ElementCollection>(tile->item) && group_->hasChild(tile->item.get(), false);
+    return isChosen ? Items{tile->item} : Items{};
+}
+
+void GroupBackground::keyPressEvent(QKeyEvent *event)
+{
+    if (isDeleteKey(*event))
+        Commands::perform(Command::Delete, this);
+    else
+        event->ignore();
+}
+
+void GroupBackground::contextMenuEvent(QContextMenuEvent *event)
+{
+    // The frame of the focus shows what the menu means.
+    if (event->reason() == QContextMenuEvent::Mouse) {
+        QWidget *tile = tileAt(event->pos());
+        (tile ? tile : this)->setFocus(Qt::MouseFocusReason);
+    }
+    auto *menu = new QMenu(this);
+    fillItemMenu(*menu, this);
+    popUp(menu, event->globalPos());
+}
+
+// Drags
+
+Items GroupBackground::itemsToTake(const QMimeData &dragged) const
+{
+    Items items = outermost(ItemTransfer::draggedItems(dragged));
+    if (!canMove(items, *group_))
+        return {};
+    std::erase_if(items, [&](const Item &item) { return group_->hasChild(item.get(), false); });
+    return items;
+}
+
+GroupTemplate *GroupBackground::tileForDrag(const QDropEvent &event) const
+{
+    GroupTemplate *tile = tileAt(event.position().toPoint());
+    const ItemTransfer::Content content = ItemTransfer::contentOf(*event.mimeData());
+    const bool opens = tile && (content == ItemTransfer::Blocks ||
+                                (content == ItemTransfer::Device && as<ElementGroup>(tile->item)));
+    return opens ? tile : nullptr;
+}
+
+void GroupBackground::dragEnterEvent(QDragEnterEvent *event)
+{
+    event->setAccepted(ItemTransfer::contentOf(*event->mimeData()) != ItemTransfer::Nothing);
+}
+
+void GroupBackground::dragMoveEvent(QDragMoveEvent *event)
+{
+    if (ItemTransfer::contentOf(*event->mimeData()) == ItemTransfer::OutlineItems) {
+        event->setDropAction(Qt::MoveAction);
+        event->setAccepted(!itemsToTake(*event->mimeData()).empty());
+        return;
+    }
+    GroupTemplate *tile = tileForDrag(*event);
+    const QPoint location = event->position().toPoint();
+    if (tile != springTile_ || (location - drag_.location).manhattanLength() > 10)
+        setSpringTile(tile);
+    drag_ = {event->mimeData(), location, event->possibleActions()};
+    event->setDropAction(Qt::CopyAction);
+    event->accept();
+}
+
+void GroupBackground::dragLeaveEvent(QDragLeaveEvent *) { setSpringTile(nullptr); }
+
+void GroupBackground::setSpringTile(GroupTemplate *tile)
+{
+    for (GroupTemplate *each : tiles_) {
+        if (std::exchange(each->isDragTarget, each == tile) != (each == tile))
+            each->update();
+    }
+    springTile_ = tile;
+    springOpenTimer_.invalidate();
+    if (tile)
+        springOpenTimer_.startOnce(
+            now() + ItemTransfer::springDelay, [this] { springOpen(); }, WhileModal::Fire);
+}
+
+void GroupBackground::springOpen()
+{
+    if (!springTile_ || !drag_.data)
+        return;
+    QWindow *handle = window()->windowHandle();
+    QDragMoveEvent stillThere(mapTo(window(), drag_.location), drag_.actions, drag_.data, Qt::LeftButton, {});
+    Selection::announce({static_cast<GroupTemplate *>(springTile_.data())->item});
+    // Another pane is under the pointer now, and a pointer that rests tells it nothing.
+    if (handle)
+        QApplication::sendEvent(handle, &stillThere);
+}
+
+void GroupBackground::dropEvent(QDropEvent *event)
+{
+    setSpringTile(nullptr);
+    CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
+    if (ItemTransfer::contentOf(*event->mimeData()) == ItemTransfer::OutlineItems) {
+        event->setDropAction(Qt::MoveAction);
+        event->setAccepted(moveItems(itemsToTake(*event->mimeData()), *group_, {}));
+        return;
+    }
+    const ItemTransfer::WindowDrop drop{event->mimeData(), mapToGlobal(event->position().toPoint())};
+    if (const GroupTemplate *tile = tileForDrag(*event))
+        Selection::announce({tile->item});
+    ItemTransfer::dropOnWindow(drop);
+    event->setDropAction(Qt::CopyAction);
+    event->accept();
+}

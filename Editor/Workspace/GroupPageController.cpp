@@ -1,0 +1,239 @@
+#include "Editor/Workspace/GroupPageController.h"
+
+#include "Basics/CorvaneUndoManager.h"
+#include "Editor/Application/Selection.h"
+#include "Editor/Workspace/CollectionWSController.h"
+#include "Editor/Workspace/ExportFile.h"
+#include "Programming/ElementPage.h"
+
+#include <QScopedValueRollback>
+
+using namespace Platform;
+using namespace ProgrammingItems;
+
+const NotificationName ScratchpadControllerImport{"ScratchpadControllerImport"};
+
+namespace
+{
+
+Item firstOfKind(const Items &items, const Class &kind)
+{
+    const auto found = std::ranges::find_if(items, [&](const Item &item) { return item->isKindOf(kind); });
+    return found == items.end() ? nullptr : *found;
+}
+
+} // namespace
+
+GroupPageController::GroupPageController(Host &host, QWidget &workspace)
+    : CategoryController(host), outline_(new GroupPageOutline(*this))
+{
+    if (const Item first = shownGroup()->childAtIndex(0))
+        outline_->selectItems({first});
+    offerCommands(workspace);
+
+    observations_.observe(Selection::ElementCollectionSelectionChangedNotification,
+                          [this](const Notification &) { followSelection(); });
+    observations_.observe(
+        ItemTransfer::EditorWindowDropNotification, [this](const Notification &notification) {
+            dropOnWindow(
+                notification.info[ItemTransfer::EditorWindowDraggingInfo].value<ItemTransfer::WindowDrop>());
+        });
+    observations_.observe(ScratchpadControllerImport, [this](const Notification &notification) {
+        auto *imported = as<RootGroup>(notification.sender);
+        if (const Items items = imported ? importProgramming(*imported) : Items(); !items.empty()) {
+            select(items);
+            outline_->expandItem(items.front());
+        }
+    });
+}
+
+void GroupPageController::offerCommands(QWidget &workspace)
+{
+    Commands::offer(&workspace, creatingHandlers());
+    Commands::offer(listView(), editingHandlers());
+    const auto pasteEither = [this] {
+        if (ItemTransfer::clipboardHasItems())
+            paste();
+        else
+            host_.currentPane().pasteBlocks();
+    };
+    Commands::offer(listView(),
+                    {{Command::Paste, pasteEither,
+                      [this] { return CommandState{ItemTransfer::clipboardHasItems() || canPasteBlocks()}; }},
+                     {Command::SelectAll, [this] { outline_->selectAll(); },
+                      [this] { return CommandState{!outline_->isAllSelected()}; }},
+                     {Command::DeselectAll, [this] { select({}); },
+                      [this] { return CommandState{!chosenItems().empty()}; }}});
+}
+
+bool GroupPageController::canPasteBlocks() const
+{
+    const Items items = chosenItems();
+    return items.size() == 1 && as<ElementPage>(items.front()) && ItemTransfer::clipboardHasBlocks();
+}
+
+void GroupPageController::fillMenu(QMenu &menu)
+{
+    fillItemMenu(menu, listView());
+    Commands::addTo(menu, {Command::Separator, Command::Export}, listView());
+}
+
+void GroupPageController::becomeCurrentController()
+{
+    CategoryController::becomeCurrentController();
+    outlineSelectionDidChange();
+}
+
+void GroupPageController::resignCurrentController()
+{
+    Selection::announce({});
+    CategoryController::resignCurrentController();
+}
+
+// The selection
+
+Items GroupPageController::chosenItems() const
+{
+    // The rows follow the programming only after the turn.
+    Items items = outline_->selectedItems();
+    std::erase_if(items, [](const Item &item) { return !isInProgramming(*item); });
+    return items;
+}
+
+Group GroupPageController::parentForNewElement() const
+{
+    return ProgrammingItems::parentForNewElement(chosenItems());
+}
+
+void GroupPageController::select(const Items &items)
+{
+    outline_->selectItems(items);
+    outlineSelectionDidChange();
+}
+
+void GroupPageController::outlineSelectionDidChange()
+{
+    // The pane first: a page that goes or comes may speak of its own selection.
+    const QScopedValueRollback announcing(isAnnouncing_, true);
+    showSelection();
+    Selection::announce(shownSelection_);
+}
+
+void GroupPageController::showSelection()
+{
+    shownSelection_ = chosenItems();
+    if (shownSelection_.empty())
+        changeTopic(shownGroup());
+    else
+        changeTopic(shownSelection_.size() == 1 ? shownSelection_.front() : nullptr);
+    Commands::statesChanged();
+}
+
+void GroupPageController::followProgramming()
+{
+    outline_->synchronize();
+    if (!std::ranges::is_permutation(chosenItems(), shownSelection_))
+        outlineSelectionDidChange();
+}
+
+void GroupPageController::followSelection()
+{
+    const Items announced = Selection::current();
+    if (isAnnouncing_ || announced.empty() || !isInProgramming(*announced.front()))
+        return;
+    const QScopedValueRollback following(isAnnouncing_, true);
+    outline_->selectItems({announced.front()});
+    showSelection();
+}
+
+void GroupPageController::toggleEnabledState(const Item &item)
+{
+    const Items selected = chosenItems();
+    CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
+    setEnabled(std::ranges::count(selected, item) ? selected : Items{item}, !areAllEnabled({item}));
+    followProgramming();
+}
+
+void GroupPageController::toggleDebugState(const Item &item)
+{
+    if (const Group group = as<ElementGroup>(item))
+        group->setDebug(!group->debug());
+    followProgramming();
+}
+
+// Drops
+
+Qt::DropAction GroupPageController::validateDrop(const QMimeData &data, const DropPlace &place)
+{
+    const Group group = as<ElementGroup>(place.item);
+    switch (ItemTransfer::contentOf(data)) {
+    case ItemTransfer::OutlineItems:
+        return group && canMove(ItemTransfer::draggedItems(data), *group) ? Qt::MoveAction : Qt::IgnoreAction;
+    case ItemTransfer::Device:
+        return group ? Qt::CopyAction : Qt::IgnoreAction;
+    case ItemTransfer::Blocks:
+        if (place.childIndex || !(group || as<ElementPage>(place.item)))
+            break;
+        // The pane shows it, and the drag can go on to a place there.
+        if (group != shownGroup() && shownSelection_ != Items{place.item})
+            select({place.item});
+        return Qt::CopyAction;
+    case ItemTransfer::Nothing:
+        break;
+    }
+    return Qt::IgnoreAction;
+}
+
+bool GroupPageController::acceptDrop(const QMimeData &data, const DropPlace &place)
+{
+    CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
+    const ItemTransfer::Content content = ItemTransfer::contentOf(data);
+    if (content == ItemTransfer::Blocks)
+        return dropBlocks(data, place.item, {});
+
+    const Group group = as<ElementGroup>(place.item);
+    if (content == ItemTransfer::OutlineItems) {
+        moveItems(ItemTransfer::draggedItems(data), *group, place.childIndex);
+        followProgramming();
+        return true;
+    }
+    const Item configuration = ItemTransfer::configurationFrom(data);
+    if (configuration) {
+        group->doAddChildren({configuration}, place.childIndex.value_or(group->children().size()));
+        select({configuration});
+    }
+    return configuration != nullptr;
+}
+
+bool GroupPageController::dropBlocks(const QMimeData &data, const Item &item,
+                                     const std::optional<QPoint> &globalPosition)
+{
+    const Group group = as<ElementGroup>(item);
+    select({group ? createPage(*group) : item});
+    return host_.currentPane().acceptBlocks(data, globalPosition);
+}
+
+void GroupPageController::dropOnWindow(const ItemTransfer::WindowDrop &drop)
+{
+    const Items selected = chosenItems();
+    if (ItemTransfer::contentOf(*drop.data) == ItemTransfer::Blocks) {
+        const Item page = firstOfKind(selected, ElementPage::classObject);
+        dropBlocks(*drop.data, page ? page : parentForNewElement(), drop.globalPosition);
+    } else {
+        const Item group = firstOfKind(selected, ElementGroup::classObject);
+        acceptDrop(*drop.data, {group ? group : shownGroup()});
+    }
+}
+
+// Export
+
+QString GroupPageController::defaultExportFilename() const
+{
+    const Items items = chosenItems();
+    return items.empty() ? CategoryController::defaultExportFilename() : items.front()->title();
+}
+
+QVariantMap GroupPageController::scratchpadDictionary(bool everything, const QString &userDescription) const
+{
+    return ExportFile::contentOf(everything ? shownGroup()->children() : chosenItems(), userDescription);
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "Editor/Workspace/CategoryController.h"
+#include "Editor/Workspace/GroupPageOutline.h"
+#include "Editor/Workspace/ItemCommands.h"
+#include "Editor/Workspace/TreeObserver.h"
+
+/// Posted by the root group that an import has read, when the user wants what is in it.
+extern const Platform::NotificationName ScratchpadControllerImport;
+
+/// The category of the programming: its outline, and what selecting, commands and drops do there.
+class GroupPageController final : public CategoryController, ItemCommands, GroupPageOutline::Delegate
+{
+public:
+    /// The commands that make new items are offered in all of `workspace`.
+    GroupPageController(Host &host, QWidget &workspace);
+
+    QString title() const override { return localized("Programming"); }
+    GroupPageOutline *listView() const override { return outline_.get(); }
+    void fillActionMenu(QMenu &menu) override { fillMenu(menu); }
+    void becomeCurrentController() override;
+    void resignCurrentController() override;
+
+    bool canExportCurrentSelection() const override { return !chosenItems().empty(); }
+    QString defaultExportFilename() const override;
+    QVariantMap scratchpadDictionary(bool everything, const QString &userDescription) const override;
+
+private:
+    Items chosenItems() const override;
+    Group shownGroup() const override { return RootGroup::defaultRootGroup(); }
+    Group parentForNewElement() const override;
+    void didChangeItems(const Items &added) override { select(added); }
+
+    void outlineSelectionDidChange() override;
+    void toggleEnabledState(const Item &item) override;
+    void toggleDebugState(const Item &item) override;
+    void fillMenu(QMenu &menu) override;
+    Qt::DropAction validateDrop(const QMimeData &data, const DropPlace &place) override;
+    bool acceptDrop(const QMimeData &data, const DropPlace &place) override;
+
+    void offerCommands(QWidget &workspace);
+    void select(const Items &items);
+    void showSelection();
+    void followProgramming();
+    void followSelection();
+    bool canPasteBlocks() const;
+    bool dropBlocks(const QMimeData &data, const Item &item, const std::optional<QPoint> &globalPosition);
+    void dropOnWindow(const ItemTransfer::WindowDrop &drop);
+
+    std::unique_ptr<GroupPageOutline> outline_;
+    Items shownSelection_; ///< as the pane and the inspectors last heard of it
+    bool isAnnouncing_ = false;
+    TreeObserver tree_{[this] { followProgramming(); }};
+    Platform::Observations observations_;
+};

@@ -1,0 +1,254 @@
+#include "Editor/Workspace/WorkspaceView.h"
+
+#include "Editor/Workspace/CollectionWSController.h"
+#include "Editor/Workspace/GroupPageController.h"
+#include "Kit/Look.h"
+#include "Kit/VXSplitView.h"
+
+#include <QApplication>
+#include <QBoxLayout>
+#include <QComboBox>
+#include <QDropEvent>
+#include <QLabel>
+#include <QMenu>
+#include <QPainter>
+#include <QStackedLayout>
+#include <QStyleOptionToolButton>
+#include <QStylePainter>
+#include <QToolButton>
+
+using namespace Platform;
+
+const NotificationName EditorControllerTopicAreaFilled{"EditorControllerTopicAreaFilled"};
+const NotificationName EditorControllerTopicAreaCleared{"EditorControllerTopicAreaCleared"};
+
+/// Where room is short it is the title that gives way, not the state.
+class PaneTitle : public QLabel
+{
+public:
+    PaneTitle()
+    {
+        setTextFormat(Qt::PlainText);
+        setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+    }
+
+    void display(const QString &title, const QString &state)
+    {
+        title_ = title;
+        state_ = state.isEmpty() ? state : formatted("  (%@)", state);
+        setText(title_ + state_);
+    }
+
+private:
+    void paintEvent(QPaintEvent *) override
+    {
+        QFont bold = font();
+        bold.setBold(true);
+        const QFontMetrics metrics(bold);
+        const int room = std::max(width() - fontMetrics().horizontalAdvance(state_), width() / 2);
+        const QString title = metrics.elidedText(title_, Qt::ElideRight, room);
+        const QRect rest = rect().adjusted(metrics.horizontalAdvance(title), 0, 0, 0);
+        constexpr int flags = Qt::AlignVCenter | Qt::TextSingleLine;
+        QPainter painter(this);
+        painter.drawText(rest, flags, fontMetrics().elidedText(state_, Qt::ElideRight, rest.width() + 1));
+        painter.setFont(bold);
+        painter.drawText(rect(), flags, title);
+    }
+
+    QString title_, state_;
+};
+
+namespace
+{
+
+constexpr int leastCategoryWidth = 200, usualCategoryWidth = 224, leastPaneWidth = 600;
+
+/// A row of controls that ends in a hairline.
+class Bar : public QWidget
+{
+public:
+    Bar(QWidget *wide, QWidget *narrow, int leftMargin)
+    {
+        auto *row = new QHBoxLayout(this);
+        row->setContentsMargins(leftMargin, 6, 6, 6 + 1);
+        row->setSpacing(6);
+        row->addWidget(wide, 1);
+        if (narrow)
+            row->addWidget(narrow);
+    }
+
+private:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter(this).fillRect(0, height() - 1, width(), 1, Look::text(18));
+    }
+};
+
+/// The gear says that there is a menu; an arrow beside it would not fit.
+class ActionButton : public QToolButton
+{
+    void paintEvent(QPaintEvent *) override
+    {
+        QStyleOptionToolButton option;
+        initStyleOption(&option);
+        option.features &= ~QStyleOptionToolButton::HasMenu;
+        QStylePainter(this).drawComplexControl(QStyle::CC_ToolButton, option);
+    }
+};
+
+QWidget *panelOf(Bar *bar, QWidget *content)
+{
+    auto *panel = new QWidget;
+    auto *column = new QVBoxLayout(panel);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addWidget(bar);
+    column->addWidget(content, 1);
+    return panel;
+}
+
+QWidget *barOf(const QWidget *panel) { return panel->layout()->itemAt(0)->widget(); }
+
+} // namespace
+
+WorkspaceView::WorkspaceView(QWidget *toolButtons, QWidget *parent)
+    : QWidget(parent), splitView_(new VXSplitView(Qt::Horizontal, 1))
+{
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->addWidget(splitView_);
+    splitView_->addWidget(makeCategoryPanel());
+    splitView_->addWidget(makeWorkspacePanel(toolButtons));
+    splitView_->setStretchFactor(1, 1);
+    splitView_->setMinimumWidth(leastCategoryWidth + splitView_->widget(1)->minimumSizeHint().width() + 120);
+    splitView_->widget(0)->setMinimumWidth(leastCategoryWidth);
+    splitView_->setDividerPositions({usualCategoryWidth});
+    splitView_->setAutosaveName("Editor");
+
+    QWidget *left = barOf(splitView_->widget(0)), *right = barOf(splitView_->widget(1));
+    const int barHeight = std::max(left->sizeHint().height(), right->sizeHint().height());
+    left->setMinimumHeight(barHeight);
+    right->setMinimumHeight(barHeight);
+
+    categories_.push_back(std::make_unique<GroupPageController>(*this, *this));
+    for (const auto &category : categories_) {
+        categoryPopUp_->addItem(category->title());
+        lists_->addWidget(category->listView());
+    }
+    Commands::offer(this,
+                    {{Command::Export, [this] { currentController_->doExportSelection(); },
+                      [this] { return CommandState{currentController_->canExportCurrentSelection()}; }}});
+    observations_.observe(EditorControllerCategoryRequestNotification,
+                          [this](const Notification &notification) {
+                              loadController(notification.info[EditorControllerCategoryTag].toInt());
+                          });
+    loadController(0);
+}
+
+/// The pane's widgets go after the categories, and must not find them half gone.
+WorkspaceView::~WorkspaceView() { pane_->willBeReleased(); }
+
+QWidget *WorkspaceView::makeCategoryPanel()
+{
+    categoryPopUp_ = new QComboBox;
+    categoryPopUp_->setAccessibleName(localized("Category"));
+    connect(categoryPopUp_, &QComboBox::activated, this, &WorkspaceView::loadController);
+
+    auto *actionButton = new ActionButton;
+    actionMenu_ = new QMenu(actionButton);
+    actionButton->setAccessibleName(localized("Actions"));
+    actionButton->setIcon(Look::toolIcon("Sprocket"));
+    actionButton->setIconSize({20, 20});
+    actionButton->setAutoRaise(true);
+    actionButton->setPopupMode(QToolButton::InstantPopup);
+    actionButton->setMenu(actionMenu_);
+
+    auto *listParent = new QWidget;
+    lists_ = new QStackedLayout(listParent);
+    return panelOf(new Bar(categoryPopUp_, actionButton, 6), listParent);
+}
+
+QWidget *WorkspaceView::makeWorkspacePanel(QWidget *toolButtons)
+{
+    paneTitle_ = new PaneTitle;
+    paneParent_ = new QWidget;
+    (new QVBoxLayout(paneParent_))->setContentsMargins({});
+    return panelOf(new Bar(paneTitle_, toolButtons, 12), paneParent_);
+}
+
+void WorkspaceView::loadController(int tag)
+{
+    if (size_t(tag) >= categories_.size() || categories_[size_t(tag)].get() == currentController_)
+        return;
+    if (currentController_)
+        currentController_->resignCurrentController();
+    currentController_ = categories_[size_t(tag)].get();
+    categoryPopUp_->setCurrentIndex(tag);
+    lists_->setCurrentIndex(tag);
+    actionMenu_->clear();
+    currentController_->fillActionMenu(*actionMenu_);
+    currentController_->becomeCurrentController();
+}
+
+void WorkspaceView::showTopic(const CategoryController::Topic &topic, bool allowRepeats)
+{
+    if (pane_ && pane_->topic() == topic && !allowRepeats)
+        return;
+    CollectionWSController *old = pane_;
+    const bool hadFocus = old && old->isAncestorOf(window()->focusWidget());
+    if (old)
+        old->willBeReleased();
+    pane_ = CollectionWSController::controllerFor(topic);
+    paneParent_->layout()->addWidget(pane_);
+    if (hadFocus)
+        currentController_->listView()->setFocus();
+    if (old) {
+        // A click or a drag on it may be what led here.
+        old->hide();
+        old->deleteLater();
+    }
+    // In its place at once: a page scrolls to where it stood, and a drop may follow in this same turn.
+    pane_->show();
+    paneParent_->layout()->activate();
+    refreshPane();
+    if (hadFocus && pane_->focusProxy())
+        pane_->setFocus();
+    post(topic ? EditorControllerTopicAreaFilled : EditorControllerTopicAreaCleared);
+}
+
+void WorkspaceView::refreshPane()
+{
+    pane_->refreshViews();
+    paneTitle_->display(pane_->title(), pane_->stateText());
+}
+
+void WorkspaceView::resizeEvent(QResizeEvent *)
+{
+    // The pane keeps its room against the divider, as far as the window has it.
+    const int room = width() - leastCategoryWidth - splitView_->handleWidth();
+    splitView_->widget(1)->setMinimumWidth(std::clamp(room, 0, leastPaneWidth));
+}
+
+void WorkspaceView::showEvent(QShowEvent *event)
+{
+    window()->setAcceptDrops(true);
+    window()->installEventFilter(this);
+    if (!event->spontaneous())
+        currentController_->listView()->setFocus();
+}
+
+bool WorkspaceView::eventFilter(QObject *, QEvent *event)
+{
+    const QEvent::Type type = event->type();
+    if (type != QEvent::DragEnter && type != QEvent::DragMove && type != QEvent::Drop)
+        return false;
+    auto *drag = static_cast<QDropEvent *>(event);
+    const ItemTransfer::Content content = ItemTransfer::contentOf(*drag->mimeData());
+    if (content != ItemTransfer::Blocks && content != ItemTransfer::Device)
+        return false;
+    if (type == QEvent::Drop)
+        ItemTransfer::dropOnWindow({drag->mimeData(), window()->mapToGlobal(drag->position().toPoint())});
+    drag->setDropAction(Qt::CopyAction);
+    drag->accept();
+    return true;
+}

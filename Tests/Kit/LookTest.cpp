@@ -1,0 +1,119 @@
+#include "Kit/Look.h"
+
+#include "Basics/AppearanceColor.h"
+#include "Kit/VXSplitView.h"
+#include "Platform/Bundle.h"
+#include "Platform/Log.h"
+#include "Platform/Preferences.h"
+
+#include <QApplication>
+#include <QDirIterator>
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+using namespace Platform;
+
+namespace
+{
+
+/// The smallest rectangle around what is drawn.
+QRect inkOf(const QPixmap &picture)
+{
+    const QImage image = picture.toImage();
+    QRect ink;
+    for (int y = 0; y < image.height(); ++y)
+        for (int x = 0; x < image.width(); ++x)
+            if (qAlpha(image.pixel(x, y)) > 127)
+                ink |= QRect(x, y, 1, 1);
+    return ink;
+}
+
+} // namespace
+
+TEST(Look, ColoursAndIconsFollowThePalette)
+{
+    Look::install();
+    QApplication::setPalette(QPalette(QColor(0xEFEFEF)));
+    const QIcon icon = Look::listIcon("LiveEvents/Play");
+    const auto spot = [&] { return icon.pixmap(16).toImage().pixelColor(8, 8).lightness(); };
+    EXPECT_LT(spot(), 50);
+    EXPECT_EQ(Look::color("Status/Red"), QColor(0xC03A22));
+
+    int changes = 0;
+    Observations observations;
+    observations.observe(Look::Changed, [&](const Notification &) { ++changes; });
+    QApplication::setPalette(QPalette(QColor(0x303030)));
+    EXPECT_EQ(changes, 1);
+    EXPECT_TRUE(AppearanceColor::isDarkAqua);
+    EXPECT_GT(spot(), 200);
+    EXPECT_EQ(Look::color("Status/Red"), QColor(0xE8604A));
+}
+
+TEST(Look, EveryIconStaysInTheMiddleThatListsAndBlocksShow)
+{
+    const QDir folder(Bundle::resource("Icons"));
+    int count = 0;
+    for (QDirIterator files(folder.path(), {"*.svg"}, QDir::Files, QDirIterator::Subdirectories);
+         files.hasNext(); ++count) {
+        const QString name = folder.relativeFilePath(files.next()).chopped(4);
+        const QRect ink = inkOf(Look::tintedIcon(name, Qt::black, 20, 2));
+        EXPECT_TRUE(!ink.isEmpty() && QRect(4, 4, 32, 32).contains(ink)) << qPrintable(name);
+    }
+    EXPECT_GT(count, 100);
+}
+
+TEST(Look, AMissingIconDrawsNothingAndIsLoggedOnce)
+{
+    const LogCapture log;
+    EXPECT_TRUE(inkOf(Look::toolIcon("NoSuchIcon").pixmap(20)).isEmpty());
+    EXPECT_TRUE(inkOf(Look::tintedIcon("NoSuchIcon", Qt::red, 32, 1)).isEmpty());
+    EXPECT_EQ(log.messages().size(), 1);
+}
+
+namespace
+{
+
+struct ThreePanes : VXSplitView {
+    explicit ThreePanes(const QString &name = {}) : VXSplitView(Qt::Horizontal, 6)
+    {
+        for (int i = 0; i < 3; ++i)
+            addWidget(new QWidget);
+        widget(0)->setMinimumWidth(50);
+        setAutosaveName(name);
+        resize(612, 100);
+        show();
+    }
+};
+
+} // namespace
+
+TEST(SplitView, PlacesGoIntoATextAndComeBackWithinTheirLimits)
+{
+    ThreePanes view;
+    for (const auto &[given, taken] :
+         {std::pair{"120 340", "120 340"}, {"100", "100 356"}, {"none 7", "200 406"}}) {
+        view.setStateWithString(given);
+        EXPECT_EQ(view.stateAsString(), taken);
+    }
+    view.setStateWithString("-2147483648 2147483647");
+    EXPECT_EQ(view.dividerPositions().front(), 50);
+    EXPECT_LE(view.dividerPositions().back(), 606);
+}
+
+TEST(SplitView, ADraggedDividerIsThereAgainAtTheNextStart)
+{
+    UserDefaults::start("test", {});
+    {
+        ThreePanes view("Three");
+        view.setStateWithString("100 400");
+        QTest::mousePress(view.handle(1), Qt::LeftButton, {}, {3, 50});
+        QTest::mouseMove(view.handle(1), {63, 50});
+        QTest::mouseRelease(view.handle(1), Qt::LeftButton, {}, {3, 50});
+    }
+    UserDefaults::start("test", {});
+    EXPECT_EQ(ThreePanes("Three").stateAsString(), "160 400");
+
+    UserDefaults::setValue("VXSplitView Divider Positions Three", QVariantList{70});
+    EXPECT_EQ(ThreePanes("Three").stateAsString(), ThreePanes().stateAsString());
+}
