@@ -12,6 +12,9 @@ inline constexpr std::string_view otherTexts[] = {
         "Gantrix",
         "The script can't be compiled. Its first line must name the program that runs it, such as #!/bin/sh"),
     QT_TRANSLATE_NOOP("Gantrix", "The script can't be compiled. There is no program \"%@\" to run it."),
+    QT_TRANSLATE_NOOP("Gantrix", "+"), QT_TRANSLATE_NOOP("Gantrix", "-"), QT_TRANSLATE_NOOP("Gantrix", "#"),
+    QT_TRANSLATE_NOOP("Gantrix", "÷"), QT_TRANSLATE_NOOP("Gantrix", "TestRepeatingBooleanElement"),
+    QT_TRANSLATE_NOOP("Gantrix", "TestRepeatingNumberElement"),
 
     // Devices
 

@@ -54,17 +54,30 @@ const ElementClass LogicXORElement::classObject{
     makeElement<LogicXORElement>,
     {.type = "XOR", .name = "XOR", .icon = "ElementIcon/LogicXOR"}};
 
+void doCloseUpInputWires(ActionElement &element, size_t count)
+{
+    ConnectionController *controller = element.connectionController();
+    if (!controller || count >= element.connections().inputCount())
+        return;
+    // The first unconnected inputs go; where that is not enough, the last wires do.
+    std::vector<OutputConnection *> sources;
+    for (const auto &each : element.connections().inputs())
+        sources.push_back(each->outputConnection());
+    while (sources.size() > count) {
+        const auto unconnected = std::ranges::find(sources, nullptr);
+        sources.erase(unconnected != sources.end() ? unconnected : sources.end() - 1);
+    }
+    sources.resize(element.connections().inputCount());
+
+    ConnectionController::Changes changes;
+    for (size_t i = 0; i < sources.size(); ++i)
+        changes.push_back({&element.input(i), sources[i]});
+    controller->doChangeWires(changes);
+}
+
 std::span<const ConnectionRow> LogicElement::inputRows() const
 {
-    using enum ConnectionType;
-    static constexpr ConnectionRow one[] = {{Binary, 90}};
-    static constexpr ConnectionRow two[] = {{Binary, 52}, {Binary, 128}};
-    static constexpr ConnectionRow three[] = {{Binary, 45}, {Binary, 90}, {Binary, 135}};
-    static constexpr ConnectionRow four[] = {{Binary, 33}, {Binary, 71}, {Binary, 109}, {Binary, 147}};
-    static constexpr ConnectionRow five[] = {
-        {Binary, 28}, {Binary, 59}, {Binary, 90}, {Binary, 121}, {Binary, 152}};
-    static constexpr std::span<const ConnectionRow> rows[] = {one, two, three, four, five};
-    return rows[inputCount_ - 1];
+    return evenlySpacedInputs<ConnectionType::Binary>(inputCount_);
 }
 
 bool LogicElement::doChange(const QString &property, const QVariant &value)
@@ -74,25 +87,8 @@ bool LogicElement::doChange(const QString &property, const QVariant &value)
     const quint64 count = unsignedIntValue(value).value_or(0);
     if (count < fewestInputs || count > mostInputs)
         return false;
-
     const PageController::Settling settling;
-    ConnectionController *controller = connectionController();
-    if (count < connections().inputCount() && controller) {
-        // The first unconnected inputs go; where that is not enough, the last wires do.
-        std::vector<OutputConnection *> sources;
-        for (const auto &each : connections().inputs())
-            sources.push_back(each->outputConnection());
-        while (sources.size() > count) {
-            const auto unconnected = std::ranges::find(sources, nullptr);
-            sources.erase(unconnected != sources.end() ? unconnected : sources.end() - 1);
-        }
-        sources.resize(connections().inputCount());
-
-        ConnectionController::Changes changes;
-        for (size_t i = 0; i < sources.size(); ++i)
-            changes.push_back({&input(i), sources[i]});
-        controller->doChangeWires(changes);
-    }
+    doCloseUpInputWires(*this, count);
     return ActionElement::doChange(property, value);
 }
 

@@ -2,6 +2,22 @@
 
 #include "Programming/ActionElement.h"
 
+/// The rows of one to five inputs that are all alike.
+template <ConnectionType type>
+std::span<const ConnectionRow> evenlySpacedInputs(size_t count)
+{
+    static constexpr ConnectionRow one[] = {{type, 90}};
+    static constexpr ConnectionRow two[] = {{type, 52}, {type, 128}};
+    static constexpr ConnectionRow three[] = {{type, 45}, {type, 90}, {type, 135}};
+    static constexpr ConnectionRow four[] = {{type, 33}, {type, 71}, {type, 109}, {type, 147}};
+    static constexpr ConnectionRow five[] = {{type, 28}, {type, 59}, {type, 90}, {type, 121}, {type, 152}};
+    static constexpr std::span<const ConnectionRow> rows[] = {one, two, three, four, five};
+    return rows[count - 1];
+}
+
+/// Before a block is left with so many inputs: moves its wires to those, as an undoable edit.
+void doCloseUpInputWires(ActionElement &element, size_t count);
+
 /// Base of AND, OR, XOR and NOT: some binary inputs, and one output that follows from them.
 class LogicElement : public ActionElement
 {

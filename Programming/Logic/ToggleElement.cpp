@@ -75,13 +75,7 @@ bool ToggleElement::takeResetValue(const QVariant &value)
 
 std::span<const ConnectionRow> ToggleElement::inputRows() const
 {
-    static constexpr ConnectionRow rows[] = {
-        {Binary, 90},
-        {.type = Binary,
-         .x = 152,
-         .label = "RESET",
-         .typeToolTip = "RESET Connection",
-         .usageToolTip = "When this connection is ON, the output will be set to the reset value"}};
+    static constexpr ConnectionRow rows[] = {binaryPoint, resetPoint};
     return std::span(rows).first(hasResetInput_ ? 2 : 1);
 }
 

@@ -2,6 +2,12 @@
 
 #include "Programming/ActionElement.h"
 
+inline constexpr ConnectionRow resetPoint{
+    .x = 152,
+    .label = "RESET",
+    .typeToolTip = "RESET Connection",
+    .usageToolTip = "When this connection is ON, the output will be set to the reset value"};
+
 /// Base of the blocks that remember an ON/OFF value and can have an input that resets it.
 class ResettableElement : public ActionElement
 {

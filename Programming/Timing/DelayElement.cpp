@@ -34,7 +34,7 @@ bool DelayElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 {
     switch (state_) {
     case State::Idle:
-        if (input().value() != 1 || !(handleInvalid || input().validValue()))
+        if (!isTriggered(handleInvalid))
             break;
         if (interval_ >= 0.01) {
             startTimer(interval_);

@@ -26,6 +26,12 @@ public:
     void willBeAddedToParent(ElementCollection *newParent) override;
 
 protected:
+    /// Whether ON has arrived.
+    bool isTriggered(bool handleInvalid) const
+    {
+        return input().value() == 1 && (handleInvalid || input().validValue());
+    }
+
     /// Starts the timer. One that runs keeps its place on the grid: the next firing comes a new period after
     /// the last one was due.
     void startTimer(double interval);
