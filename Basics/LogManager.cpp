@@ -74,26 +74,27 @@ LogManager::LogManager()
 
 QString LogManager::logFolder() { return Folders::userLibrary() + "/Logs"; }
 
-void LogManager::setLogFile(const QString &name)
+bool LogManager::setLogFile(const QString &name)
 {
     if (name.isEmpty() || UserDefaults::isOn("UseStderr"))
-        return;
+        return false;
     const QString folder = logFolder() + "/Gantrix";
     for (const QString &needed : {Folders::userLibrary(), logFolder(), folder}) {
         if (!Folders::makePrivateFolder(needed))
-            return;
+            return false;
     }
     logPath_ = formatted("%@/%@.log", folder, name);
-    openLogFile();
+    return openLogFile();
 }
 
-void LogManager::openLogFile()
+bool LogManager::openLogFile()
 {
     if (logPath_.isEmpty())
-        return;
+        return false;
     const bool hasMoved = isOld(logPath_) && moveLogs(logPath_);
     const bool isOpen = sendLogTo(logPath_, formatted("Log file opened (%@)", Bundle::version()));
     // Until the new one is open, lines still go to the old one.
     if (hasMoved && isOpen)
         compress(logPath_ + ".1");
+    return isOpen;
 }

@@ -12,15 +12,15 @@ public:
     static LogManager &sharedManager();
 
     /// The name of the log, without a path. Does nothing when the user wants the lines on standard error, or
-    /// when the folders can't be had.
-    void setLogFile(const QString &name);
+    /// when the folders can't be had. Answers whether the lines go to the file now.
+    bool setLogFile(const QString &name);
 
     /// Where the logs of all programs are; ours are in its folder "Gantrix".
     static QString logFolder();
 
 private:
     LogManager();
-    void openLogFile();
+    bool openLogFile();
 
     QString logPath_;
     Platform::Timer resetTimer_;

@@ -1,16 +1,21 @@
 #include "Basics/ProductFolder.h"
 
 #include "Platform/Folders.h"
-#include "Platform/Log.h"
+#include "Platform/TextFormat.h"
+
+#include <cerrno>
 
 using namespace Platform;
 
 QString applicationSupportFolder() { return Folders::userLibrary() + "/Application Support/Gantrix"; }
 
-void makeApplicationSupportFolder()
+QString makeApplicationSupportFolder()
 {
     for (const QString &folder : {Folders::userLibrary(), Folders::userLibrary() + "/Application Support",
                                   applicationSupportFolder()})
-        if (!Folders::makePrivateFolder(folder))
-            logLine(formatted("Failed to create '%@'", folder));
+        if (!Folders::makePrivateFolder(folder)) {
+            const QString reason = qt_error_string(errno);
+            return formatted("Failed to create '%@': %@", folder, reason);
+        }
+    return {};
 }

@@ -4,5 +4,5 @@
 
 /// Where the programming and the other files of the product lie.
 QString applicationSupportFolder();
-/// Makes that folder and those above it, for the user's eyes only.
-void makeApplicationSupportFolder();
+/// Makes that folder and those above it, for the user's eyes only. Answers why that failed, or nothing.
+QString makeApplicationSupportFolder();

@@ -13,7 +13,7 @@ public:
 
     void start();
     void stop();
-    /// Lets go of devices, programming and driver; `rebuild` loads them anew.
+    /// Ends all output and lets go of devices, programming and driver; `rebuild` loads them anew.
     void flush();
     void rebuild();
     /// For the time in which another user is in front or the machine sleeps.

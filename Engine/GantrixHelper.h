@@ -15,18 +15,22 @@ public:
     ~GantrixHelper();
 
     /// The whole life of the program on the machine that is there; answers what `main` does. Ends at once
-    /// when it runs already, or when the settings forbid it to run and it was not the editor that started it.
+    /// when the settings forbid it to run and it was not the editor that started it, or when it runs already:
+    /// that one reads the programming again then.
     static int run();
     /// Prints what would keep it from being of use here. Answers what `main` does: 0 when that is nothing.
     static int check();
 
     /// Whether it runs the programming, or would if the user were there. Not while the editor does.
     bool active() const { return state_ != Idle; }
+    /// Reads all that is stored again; while the user is away, when they are back.
+    void reopen();
     /// The user has another keyboard. Its layout is that of the machine, whatever the number.
     void setKeyboardResourceID(qint32 keyboard);
 
 private:
     void followState();
+    void stepBack();
 
     enum { Idle, Running, Suspended } state_ = Idle;
     Platform::Observations observations_;

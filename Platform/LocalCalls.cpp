@@ -38,22 +38,39 @@ std::optional<Address> addressOf(const QByteArray &path)
     return address;
 }
 
+constexpr size_t mostCallers = 8;
+
 } // namespace
+
+struct LocalCallServer::Caller {
+    explicit Caller(int socket) : notifier(socket, QSocketNotifier::Read) {}
+    ~Caller() { hangUp(); }
+
+    void hangUp()
+    {
+        if (!notifier.isEnabled())
+            return;
+        notifier.setEnabled(false);
+        ::close(int(notifier.socket()));
+    }
+
+    QSocketNotifier notifier;
+};
 
 LocalCallServer::LocalCallServer(const QString &path, Handler handler)
     : path_(QFile::encodeName(path)),
       handler_(std::move(handler)),
-      socket_(::socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0))
+      socket_(::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | SOCK_NONBLOCK, 0))
 {
     const auto address = addressOf(path_);
     ::unlink(path_.constData());
     if (!address || ::bind(socket_, address->get(), address->length) != 0 ||
-        ::chmod(path_.constData(), 0600) != 0) {
+        ::chmod(path_.constData(), 0600) != 0 || ::listen(socket_, SOMAXCONN) != 0) {
         logFailed("bind", formatted("%@: %s", path, std::strerror(address ? errno : ENAMETOOLONG)));
         return;
     }
     notifier_ = std::make_unique<QSocketNotifier>(socket_, QSocketNotifier::Read);
-    QObject::connect(notifier_.get(), &QSocketNotifier::activated, [this] { answerCalls(); });
+    QObject::connect(notifier_.get(), &QSocketNotifier::activated, [this] { acceptCaller(); });
 }
 
 LocalCallServer::~LocalCallServer()
@@ -64,24 +81,42 @@ LocalCallServer::~LocalCallServer()
     ::close(socket_);
 }
 
-void LocalCallServer::answerCalls() const
+/// One caller in each turn of the main loop, so that a flood of them keeps nothing else waiting. Each has a
+/// connection of its own: an answer that is never read takes no room from the others.
+void LocalCallServer::acceptCaller()
+{
+    const int socket = ::accept4(socket_, nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK);
+    if (socket < 0)
+        return;
+    if (answer(socket)) {
+        ::close(socket);
+        return;
+    }
+    std::erase_if(callers_, [](const auto &caller) { return !caller->notifier.isEnabled(); });
+    if (callers_.size() == mostCallers)
+        callers_.pop_front();
+    Caller *caller = callers_.emplace_back(std::make_unique<Caller>(socket)).get();
+    QObject::connect(&caller->notifier, &QSocketNotifier::activated, [this, caller, socket] {
+        if (answer(socket))
+            caller->hangUp();
+    });
+}
+
+/// False while the call is yet to come.
+bool LocalCallServer::answer(int caller) const
 {
     char call[longestLocalCall];
-    Address caller;
-    while (true) {
-        caller.length = sizeof(caller.name);
-        const ssize_t length = ::recvfrom(socket_, call, sizeof(call), 0,
-                                          reinterpret_cast<sockaddr *>(&caller.name), &caller.length);
-        if (length < 0)
-            return;
-        const QByteArray answer = handler_(QByteArray(call, length));
-        ::sendto(socket_, answer.constData(), size_t(answer.size()), 0, caller.get(), caller.length);
-    }
+    const ssize_t length = ::recv(caller, call, sizeof(call), 0);
+    if (length <= 0)
+        return length == 0 || errno != EAGAIN;
+    const QByteArray answer = handler_(QByteArray(call, length));
+    ::send(caller, answer.constData(), size_t(answer.size()), MSG_NOSIGNAL);
+    return true;
 }
 
 std::optional<QByteArray> callLocally(const QString &path, const QByteArray &call, double secondsAtMost)
 {
-    const int caller = ::socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    const int caller = ::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0);
     const auto close = qScopeGuard([caller] { ::close(caller); });
     double seconds = 0;
     const double microseconds = std::modf(secondsAtMost, &seconds) * 1e6;
@@ -89,16 +124,13 @@ std::optional<QByteArray> callLocally(const QString &path, const QByteArray &cal
     ::setsockopt(caller, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof(limit));
     ::setsockopt(caller, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof(limit));
 
-    // A name that consists of its family alone makes the kernel choose one, to which the answer can go.
-    const Address own;
     const auto server = addressOf(QFile::encodeName(path));
     char answer[longestLocalCall];
-    if (!server || ::bind(caller, own.get(), sizeof(sa_family_t)) != 0 ||
-        ::connect(caller, server->get(), server->length) != 0 ||
-        ::send(caller, call.constData(), size_t(call.size()), 0) < 0)
+    if (!server || ::connect(caller, server->get(), server->length) != 0 ||
+        ::send(caller, call.constData(), size_t(call.size()), MSG_NOSIGNAL) < 0)
         return {};
     const ssize_t length = ::recv(caller, answer, sizeof(answer), 0);
-    return length < 0 ? std::nullopt : std::optional(QByteArray(answer, length));
+    return length <= 0 ? std::nullopt : std::optional(QByteArray(answer, length));
 }
 
 } // namespace Platform

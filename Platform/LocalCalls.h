@@ -3,6 +3,7 @@
 #include <QByteArray>
 #include <QSocketNotifier>
 
+#include <deque>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -19,7 +20,8 @@ class LocalCallServer
 public:
     using Handler = std::function<QByteArray(const QByteArray &call)>;
 
-    /// Takes the place of an earlier program that answered there. The handler is called on the main loop.
+    /// Takes the place of an earlier program that answered there. The handler is called on the main loop,
+    /// for one call at a time; an empty answer is none.
     LocalCallServer(const QString &path, Handler handler);
     ~LocalCallServer();
     LocalCallServer(const LocalCallServer &) = delete;
@@ -28,12 +30,17 @@ public:
     bool isListening() const { return notifier_ != nullptr; }
 
 private:
-    void answerCalls() const;
+    /// Connected, but has not said yet what it wants.
+    struct Caller;
+
+    void acceptCaller();
+    bool answer(int caller) const;
 
     const QByteArray path_;
     const Handler handler_;
     int socket_;
     std::unique_ptr<QSocketNotifier> notifier_;
+    std::deque<std::unique_ptr<Caller>> callers_;
 };
 
 /// The other program's answer; nothing when it doesn't run or takes longer than it may.

@@ -22,6 +22,11 @@ namespace
 QString releasePath() { return applicationSupportFolder() + "/Programming.plist"; }
 QString betaPath() { return applicationSupportFolder() + "/Programming (Beta).plist"; }
 
+QString problemOf(const PropertyListFile &file)
+{
+    return file.state == PropertyListFile::Good ? "it does not contain an archived array" : file.problem;
+}
+
 /// The array that the file holds. A file without one goes aside, where the next save can't overwrite it.
 std::optional<QVariantList> contentsOfProgrammingFile(const QString &path)
 {
@@ -34,8 +39,7 @@ std::optional<QVariantList> contentsOfProgrammingFile(const QString &path)
         return file.value.toList();
     if (file.state == PropertyListFile::Absent)
         return {};
-    const QString problem =
-        file.state == PropertyListFile::Good ? "it does not contain an archived array" : file.problem;
+    const QString problem = problemOf(file);
     if (programRole() == ProgramRole::Helper)
         logLine(formatted("%@ can't be read: %@", path, problem));
     else if (const auto newPath = moveFileAside(path))
@@ -119,6 +123,15 @@ ProgrammingDocument::Programming ProgrammingDocument::read()
         !CorvanePrefs::sharedPrefs().userWrittenPrefs)
         programming = {defaultProgrammingItems(), DefaultProgramming};
     return programming;
+}
+
+QString ProgrammingDocument::whyThereIsNone()
+{
+    for (const QString &path : {releasePath(), betaPath()})
+        if (const PropertyListFile file = readPropertyListFile(path);
+            file.state != PropertyListFile::Absent && !isArray(file.value))
+            return formatted("The programming in %@ can't be read: %@.", path, problemOf(file));
+    return formatted("There is no programming yet. It is looked for in %@.", releasePath());
 }
 
 bool ProgrammingDocument::write(const QVariantList &dictionaries)

@@ -24,6 +24,9 @@ QVariantList exportedItems(const QString &path);
 /// The programming to load. A file that exists but gives none is kept aside.
 Programming read();
 
+/// For a user whose programming is empty: where it is looked for, or what is wrong with the file there.
+QString whyThereIsNone();
+
 /// Answers whether the programming is on the disk. When it is not, all older files are as they were.
 bool write(const QVariantList &dictionaries);
 

@@ -1,12 +1,41 @@
 #include "Engine/GantrixHelper.h"
+#include "Basics/LogManager.h"
+#include "Basics/ProductFolder.h"
 #include "Platform/Linux/LinuxMachine.h"
 #include "Platform/Preferences.h"
 
 #include <QCoreApplication>
 
+#include <cstdio>
+
+namespace
+{
+
+constexpr auto usage = R"(GantrixHelper [--check] [-UseStderr YES]
+
+Runs your programming without a window, until it gets the signal TERM or INT (Ctrl+C). It steps
+back while the editor runs. Started a second time, it has the first read the programming again.
+
+    --check          only tells what would keep it from being of use; exit code 0 when nothing does
+    -UseStderr YES   writes the log to the terminal
+
+The programming is in %s
+The log is in %s/Gantrix
+)";
+
+} // namespace
+
 int main(int argc, char **argv)
 {
     QCoreApplication application(argc, argv);
+    for (const QString &argument : application.arguments()) {
+        const bool asksForHelp = argument == "--help" || argument == "-h";
+        if (asksForHelp || (argument.startsWith("--") && argument != "--check")) {
+            std::fprintf(asksForHelp ? stdout : stderr, usage, qPrintable(applicationSupportFolder()),
+                         qPrintable(LogManager::logFolder()));
+            return asksForHelp ? 0 : 2;
+        }
+    }
     Platform::UserDefaults::start("com.halvex.GantrixHelper", application.arguments());
     Platform::LinuxMachine machine;
     return application.arguments().contains("--check") ? GantrixHelper::check() : GantrixHelper::run();

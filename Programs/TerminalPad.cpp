@@ -37,15 +37,36 @@ private:
     termios before_{};
 };
 
+constexpr char escape = 0x1B, controlC = 3, controlD = 4;
+
+/// 0 when there was none for so long. The end of the input counts as Control-D.
+char readByte(int milliseconds)
+{
+    pollfd input{STDIN_FILENO, POLLIN, 0};
+    char byte = 0;
+    return ::poll(&input, 1, milliseconds) > 0 && ::read(STDIN_FILENO, &byte, 1) <= 0 ? controlD : byte;
+}
+
+/// Arrows and function keys come as an escape with more behind it: "[A", "OP", "[15~". Answers whether there
+/// was more.
+bool skipRestOfKey()
+{
+    constexpr int milliseconds = 50;
+    const char kind = readByte(milliseconds);
+    if (kind == '[' || kind == 'O') {
+        const auto isParameter = [](char byte) { return (byte >= ' ' && byte <= '?') || byte == '['; };
+        while (isParameter(readByte(milliseconds))) {
+        }
+    }
+    return kind != 0 && kind != escape && kind != controlD;
+}
+
 /// The pressed key, 0 when there was none for a moment, or nothing when the user wants to end.
 std::optional<char> readKey()
 {
-    constexpr int milliseconds = 10;
-    constexpr char escape = 0x1B, controlC = 3, controlD = 4;
-    pollfd input{STDIN_FILENO, POLLIN, 0};
-    char key = 0;
-    if (::poll(&input, 1, milliseconds) > 0 && ::read(STDIN_FILENO, &key, 1) <= 0)
-        return {};
+    const char key = readByte(10);
+    if (key == escape && skipRestOfKey())
+        return 0;
     return key == escape || key == controlC || key == controlD ? std::nullopt : std::optional(key);
 }
 

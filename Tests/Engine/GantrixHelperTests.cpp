@@ -12,9 +12,13 @@
 #include <QFile>
 #include <QProcess>
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+
+#include <sys/inotify.h>
+#include <unistd.h>
 
 using namespace Platform;
+using testing::HasSubstr;
 
 namespace
 {
@@ -79,14 +83,15 @@ namespace
 
 /// The program on this machine, with the test's home folder.
 struct HelperProcess : QProcess {
-    explicit HelperProcess(bool isStartedByEditor = false)
+    explicit HelperProcess(bool isStartedByEditor = false, const QStringList &arguments = {})
     {
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert("HOME", Folders::home());
         if (isStartedByEditor)
             environment.insert("com.halvex.Gantrix.ignoreHelperDisabled", "YES");
         setProcessEnvironment(environment);
-        start(GANTRIX_HELPER, QStringList());
+        setProcessChannelMode(MergedChannels);
+        start(GANTRIX_HELPER, arguments);
     }
 
     /// Answers the exit code, or nothing when it doesn't end or crashes.
@@ -95,6 +100,41 @@ struct HelperProcess : QProcess {
         const bool hasEnded = waitForFinished(20'000);
         return hasEnded && exitStatus() == NormalExit ? std::optional(exitCode()) : std::nullopt;
     }
+
+    std::string screen() { return readAll().toStdString(); }
+};
+
+std::string contentsOf(const QString &path)
+{
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? file.readAll().toStdString() : "";
+}
+
+void write(const QString &path, const QByteArray &contents)
+{
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(contents);
+}
+
+/// Counts how often a file is opened.
+class Openings
+{
+public:
+    // Equal events in a row would be told as one.
+    explicit Openings(const QString &path) { ::inotify_add_watch(events_, qPrintable(path), IN_OPEN | IN_CLOSE); }
+    ~Openings() { ::close(events_); }
+
+    int take() const
+    {
+        int count = 0;
+        for (inotify_event event; ::read(events_, &event, sizeof(event)) > 0;)
+            count += (event.mask & IN_OPEN) != 0;
+        return count;
+    }
+
+private:
+    const int events_ = ::inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
 };
 
 bool waitUntilActive()
@@ -115,7 +155,6 @@ TEST(GantrixHelper, AnswersTheEditorAndRunsOnlyOnceAndWhenItMay)
     {
         HelperProcess helper;
         ASSERT_TRUE(waitUntilActive());
-        EXPECT_EQ(HelperProcess().end(), 0) << "there is one already";
         GantrixHelperService::setKeyboardResourceID(1);
         EXPECT_EQ(GantrixHelperService::active(), true);
         EXPECT_TRUE(QFile::exists(Folders::userLibrary() + "/Logs/Gantrix/Gantrix Helper.log"));
@@ -131,4 +170,53 @@ TEST(GantrixHelper, AnswersTheEditorAndRunsOnlyOnceAndWhenItMay)
     EXPECT_TRUE(waitUntilActive());
     helper.terminate();
     EXPECT_EQ(helper.end(), 0);
+}
+
+TEST(GantrixHelper, ReadsTheProgrammingOnceForEachStart)
+{
+    savePages({"a"});
+    write(applicationSupportFolder() + "/GantrixHelper.lock", "1\nanother\nelsewhere\n");
+    const Openings openings(applicationSupportFolder() + "/Programming.plist");
+    HelperProcess first;
+    for (int turn = 0; turn < 5; ++turn) // until it has looked for problems
+        ASSERT_TRUE(waitUntilActive());
+    EXPECT_EQ(openings.take(), 1);
+
+    EXPECT_EQ(HelperProcess().end(), 0);
+    EXPECT_EQ(openings.take(), 1) << "the first reads it again";
+    EXPECT_EQ(GantrixHelperService::active(), true);
+
+    first.kill();
+    first.end();
+    HelperProcess next;
+    EXPECT_TRUE(waitUntilActive());
+    next.terminate();
+    EXPECT_EQ(next.end(), 0);
+}
+
+TEST(GantrixHelper, TellsWhatKeepsItFromRunning)
+{
+    const QString folder = applicationSupportFolder();
+    const auto screenOf = [](const QStringList &arguments, int exitCode) {
+        HelperProcess helper(false, arguments);
+        EXPECT_EQ(helper.end(), exitCode);
+        return helper.screen();
+    };
+    const std::string programming = folder.toStdString() + "/Programming.plist";
+    EXPECT_THAT(screenOf({"--help"}, 0), HasSubstr(folder.toStdString()));
+    EXPECT_THAT(screenOf({"--chek"}, 2), HasSubstr("--check"));
+    EXPECT_THAT(screenOf({"--check"}, 1), HasSubstr("no programming yet. It is looked for in " + programming));
+
+    CorvaneController::sharedInstance();
+    write(folder + "/Programming.plist", "bplist00 and no more");
+    EXPECT_THAT(screenOf({"--check"}, 1), HasSubstr("The programming in " + programming + " can't be read"));
+
+    ASSERT_TRUE(QFile::link("/nowhere/lock", folder + "/GantrixHelper.lock"));
+    const auto tellsReason = HasSubstr("GantrixHelper.lock: No such file or directory");
+    EXPECT_THAT(screenOf({}, 1), tellsReason);
+    EXPECT_THAT(contentsOf(Folders::userLibrary() + "/Logs/Gantrix/Gantrix Helper.log"), tellsReason);
+
+    QDir(folder).removeRecursively();
+    write(folder, "");
+    EXPECT_THAT(screenOf({}, 1), HasSubstr("Gantrix': File exists"));
 }

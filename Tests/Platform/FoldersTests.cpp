@@ -5,6 +5,9 @@
 
 #include <gtest/gtest.h>
 
+#include <pwd.h>
+#include <unistd.h>
+
 using namespace Platform;
 
 TEST(Folders, AnonymizeTheHomeFolderInAnyLetterCase)
@@ -19,6 +22,18 @@ TEST(Folders, AnonymizeTheHomeFolderInAnyLetterCase)
     EXPECT_EQ(Folders::anonymized("in /somewhere/else/a"), "in /home/USER/a");
     qputenv("HOME", "/");
     EXPECT_EQ(Folders::anonymized("/usr/bin"), "/usr/bin");
+    Folders::setRoot(root);
+}
+
+TEST(Folders, HomeIsThatOfTheUserDatabaseWithoutTheVariable)
+{
+    const passwd *user = ::getpwuid(::geteuid());
+    if (!user)
+        GTEST_SKIP() << "the user database does not know us";
+    const QString root = Folders::users();
+    Folders::setRoot("");
+    qunsetenv("HOME");
+    EXPECT_EQ(Folders::home(), user->pw_dir);
     Folders::setRoot(root);
 }
 
