@@ -1,16 +1,34 @@
 #include "Platform/Folders.h"
+#include "Platform/Linux/LinuxThreads.h"
 #include "Platform/Simulated/SimulatedMachine.h"
 
+#include <QDir>
 #include <QTemporaryDir>
 
 #include <benchmark/benchmark.h>
+
+namespace
+{
+
+/// Its threads sleep and are woken as those of users do.
+class MachineWithRealThreads : public Platform::SimulatedMachine
+{
+public:
+    Platform::Threads &threads() override { return threads_; }
+
+private:
+    Platform::LinuxThreads threads_;
+};
+
+} // namespace
 
 /// Benchmarks run on the simulated machine, with a home folder of their own.
 int main(int argc, char **argv)
 {
     QTemporaryDir root;
     Platform::Folders::setRoot(root.path());
-    Platform::SimulatedMachine machine;
+    QDir().mkpath(Platform::Folders::home());
+    MachineWithRealThreads machine;
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
     benchmark::Shutdown();

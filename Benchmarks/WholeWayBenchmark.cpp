@@ -3,35 +3,49 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
+#include <thread>
 
 using namespace Platform;
+using namespace std::chrono_literals;
 
 namespace
 {
 
-constexpr int presses = 1'000'000;
+constexpr int presses = 2000;
 
-/// From the arrival of a report to the records that the driver gets, with 20 blocks between them.
-void reportToDriver(benchmark::State &state)
+/// From the arrival of a report to the records that the driver gets, with 20 blocks between them. Between two
+/// presses all threads sleep, as they do between a user's.
+void reportToDriver(benchmark::State &state, const char *lastBlock)
 {
     using Clock = std::chrono::steady_clock;
-    std::vector<double> nanoseconds;
-    nanoseconds.reserve(presses);
-    Clock::time_point arrival;
+    struct Arrivals {
+        std::atomic<Clock::time_point> report, records;
+    };
+    const auto arrivals = std::make_shared<Arrivals>(); // the driver outlives us
     WholeWay way(
-        static_cast<SimulatedMachine &>(Machine::current()), [&] { arrival = Clock::now(); },
-        [&] { nanoseconds.push_back(double(std::chrono::nanoseconds(Clock::now() - arrival).count())); });
-    for (auto _ : state)
+        static_cast<SimulatedMachine &>(Machine::current()), lastBlock,
+        [=] { arrivals->report = Clock::now(); }, [=] { arrivals->records = Clock::now(); });
+    std::vector<double> nanoseconds;
+    for (auto _ : state) {
         way.press();
-    if (nanoseconds.size() != size_t(state.iterations()))
-        return state.SkipWithError("a press did not arrive");
+        const auto taken = [&] { return arrivals->records.load() - arrivals->report.load(); };
+        do
+            std::this_thread::sleep_for(1ms);
+        while (taken() < 0s && Clock::now() - arrivals->report.load() < 1s);
+        if (taken() < 0s)
+            return state.SkipWithError("a press did not arrive");
+        nanoseconds.push_back(double(std::chrono::nanoseconds(taken()).count()));
+        state.SetIterationTime(nanoseconds.back() / 1e9);
+    }
 
     std::ranges::sort(nanoseconds);
     state.counters["median ns"] = nanoseconds[nanoseconds.size() / 2];
     state.counters["99% ns"] = nanoseconds[nanoseconds.size() * 99 / 100];
     state.counters["worst ns"] = nanoseconds.back();
 }
-BENCHMARK(reportToDriver)->Iterations(presses);
+BENCHMARK_CAPTURE(reportToDriver, key, WholeWay::key)->Iterations(presses)->UseManualTime();
+BENCHMARK_CAPTURE(reportToDriver, longText, WholeWay::longText)->Iterations(presses)->UseManualTime();
 
 } // namespace

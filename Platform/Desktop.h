@@ -13,6 +13,9 @@ namespace Platform
 
 /// Key codes are virtual ones, as documents hold them; only the machine knows what its system calls a key.
 struct KeyEvent {
+    /// Keys that have no virtual key code of their own go by their USB usage, added to this.
+    static constexpr quint16 byUsage = 0x200;
+
     quint16 keyCode = 0;
     bool isDown = false;
     bool isRepeat = false;
@@ -34,6 +37,8 @@ public:
     /// Events go out in the order of the calls, which may come from any thread. What is held when the program
     /// ends, in whatever way, is released.
     virtual void postKey(const KeyEvent &event) = 0;
+    /// How long to wait before so many keys are posted in a row, lest those who read them lose some.
+    virtual double secondsUntilRoomForKeys(int count) const = 0;
     /// Usages of the consumer page, such as 0xE9 for "volume up".
     virtual void postConsumerKey(quint16 usage, bool isDown) = 0;
     /// Buttons count from 0: left, right, middle, and the others.

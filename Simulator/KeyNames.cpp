@@ -18,7 +18,7 @@ struct KeyEventText {
         if (!match.hasMatch())
             return;
         const quint16 keyCode = match.captured(2).toUShort(nullptr, 16);
-        while (usage < 0x100 && KeyboardLayout::virtualKeyCode(quint8(usage)) != keyCode)
+        while (usage < 0x100 && KeyboardLayout::keyOfRecords(quint8(usage)) != keyCode)
             ++usage;
         isKey = usage < 0x100;
         before = match.captured(1);

@@ -44,20 +44,20 @@ constexpr int blocksBetween = 18;
 
 } // namespace
 
-WholeWay::WholeWay(SimulatedMachine &machine, std::function<void()> reportArrives,
+WholeWay::WholeWay(SimulatedMachine &machine, const QString &lastBlock, std::function<void()> reportArrives,
                    std::function<void()> recordsArrive)
     : machine_(machine), scenario_(machine), reportArrives_(std::move(reportArrives))
 {
     scenario_.performAll(R"(device pad 05F3:0405 Maker Pad 05010907A101 0509190129081500250175019508 8102 C0
 page "Chain"
-block key Button control=pad:9/1
-block text "Keyboard String" "True Text"="a" "Limit Key Speed"=false)");
+block key Button control=pad:9/1)");
+    scenario_.perform("block last " + lastBlock);
     QString wire = "key";
     for (int i = 0; i < blocksBetween; ++i) {
         scenario_.perform(QString("block not%1 NOT \"Input Count\"=1").arg(i));
         wire += QString(">not%1").arg(i);
     }
-    scenario_.perform("wire " + wire + ">text");
+    scenario_.perform("wire " + wire + ">last");
     scenario_.performAll("start\nplug pad");
     machine_.services().publish(std::make_shared<TellingDriver>(std::move(recordsArrive)));
     machine_.settle();

@@ -180,7 +180,10 @@ ResultCode Connection::performRecords(quint64 count, QByteArrayView records)
 
     const int run = run_;
     for (; !records.isEmpty(); records = records.sliced(TaskRecord::size)) {
-        const auto seconds = perform(TaskRecord(records), run);
+        const TaskRecord record(records);
+        if (isKey(record.type()))
+            pause(desktop_.secondsUntilRoomForKeys(1), run);
+        const auto seconds = perform(record, run);
         if (!seconds)
             break;
         pause(*seconds, run);
@@ -227,6 +230,8 @@ double Connection::performKey(const KeyboardTask &task)
 
 void Connection::pause(double seconds, int run)
 {
+    if (seconds <= 0)
+        return;
     const qint64 end = clock_.uptime() + qint64(seconds * 1e9);
     while (run == run_ && clock_.uptime() < end)
         wasCutShort_.wait(double(end - clock_.uptime()) / 1e9);

@@ -28,6 +28,12 @@ enum class TaskType : quint16 {
     Modifiers = 13 ///< that are held while the consumer key of the next record is pressed
 };
 
+constexpr bool isKey(TaskType type)
+{
+    using enum TaskType;
+    return type == Key || type == ConsumerKey || type == Keystroke || type == JISKeystroke;
+}
+
 /// The master driver's form of a task: 16 little-endian bytes, with the type first and numbers of one size
 /// from byte 4 on.
 class TaskRecord
@@ -80,7 +86,7 @@ private:
 
 struct KeyboardTask {
     TaskType type = TaskType::Key; ///< one of the key types
-    quint16 value = 0;             ///< a virtual key code, or a consumer usage for consumer keys
+    quint16 value = 0;             ///< a key code as in `KeyEvent`, or the usage of a consumer key
     quint16 action = 1;            ///< 0 presses, anything else releases
 
     bool isPress() const { return action == 0; }

@@ -2,6 +2,7 @@
 
 #include "Output/Driver/VirtualDesktopTask.h"
 
+#include "Platform/Desktop.h"
 #include "Platform/Log.h"
 
 #include <algorithm>
@@ -55,6 +56,15 @@ QString printable(const QString &text)
 } // namespace
 
 quint16 KeyboardLayout::virtualKeyCode(quint8 usage) { return keyCodeOfUsage[usage]; }
+
+quint16 KeyboardLayout::keyOfRecords(quint8 usage)
+{
+    constexpr quint8 firstKey = 0x04, f13 = 0x68, f15 = 0x6A, help = 0x75;
+    const bool sharesCode = (usage >= f13 && usage <= f15) || usage == help;
+    const quint16 keyCode = virtualKeyCode(usage);
+    return sharesCode || (keyCode == noKey && usage >= firstKey) ? Platform::KeyEvent::byUsage + usage
+                                                                 : keyCode;
+}
 
 KeyboardLayout::KeyboardLayout(std::shared_ptr<const Layout> data, bool isForJISKeyboard)
     : data_(std::move(data)), pairs_(0x10000)

@@ -15,6 +15,10 @@ public:
     /// The virtual key code of a USB keyboard usage, or `noKey`.
     static quint16 virtualKeyCode(quint8 usage);
     static constexpr quint16 noKey = 0x100;
+    /// What a record holds to press the key with that usage: its virtual key code, or the usage where it has
+    /// no code, or shares it with another key as F13 does with Print Screen. `noKey` for usages that are no
+    /// keys.
+    static quint16 keyOfRecords(quint8 usage);
 
     /// For each character, or group of characters that one key types, the task records that type it. What the
     /// layout can't type has none.

@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <mutex>
+#include <span>
 
 /// The task lists that output blocks wired one after another give out together.
 struct TaskTransaction {
@@ -17,7 +18,8 @@ private:
 };
 
 /// Takes all output of the program. Transactions leave in the order in which they were opened, to a thread of
-/// its own that performs one task list after another. The engine never waits for it.
+/// its own that performs one task list after another. The engine never waits for it. A few keys without
+/// pauses go out at once when the thread has nothing to do: waking it takes far longer than they do.
 ///
 /// All operations are for the main thread. None needs memory, unless there is more at once than ever before.
 class VirtualDesktop
@@ -51,7 +53,8 @@ private:
     {
     public:
         Queue() { lists_.reserve(usualCount * usualCount); }
-        void append(const std::vector<CorvaneTask> &lists);
+        void append(std::span<const CorvaneTask> lists);
+        bool isEmpty() const { return first_ == lists_.size(); }
         std::optional<CorvaneTask> takeFirst();
         void clear();
 
@@ -61,6 +64,8 @@ private:
     };
 
     VirtualDesktop();
+    bool handOver(std::span<const CorvaneTask> lists);
+    bool isIdle();
     void command(quint32 flags);
 
     void transmitThreadMain();
@@ -72,5 +77,6 @@ private:
     std::mutex mutex_;
     Queue transmissionData_;          ///< guarded by the mutex
     quint32 transmissionCommand_ = 0; ///< guarded by the mutex
+    bool isTransmitting_ = false;     ///< guarded by the mutex
     Platform::Signal signal_;
 };

@@ -11,6 +11,8 @@ constexpr double nanoseconds = 1e9;
 
 void VirtualKeyboardEventSource::performTask(const KeyboardTask &task)
 {
+    if (const double seconds = Machine::current().desktop().secondsUntilRoomForKeys(1); seconds > 0)
+        Machine::current().clock().sleep(seconds);
     postKey(task.value, task.isPress(), false);
     updateRepeat(task);
     if (keystrokesDelay_ > 0)

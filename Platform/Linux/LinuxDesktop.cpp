@@ -7,8 +7,8 @@
 
 #include <linux/input-event-codes.h>
 
+#include <cerrno>
 #include <chrono>
-#include <cstring>
 #include <thread>
 
 namespace Platform
@@ -16,6 +16,16 @@ namespace Platform
 
 namespace
 {
+
+// The kernel keeps 31 keys for each reader of a keyboard, drops them all when one more comes, and doesn't
+// tell us. So only a chord goes out at once, and what follows leaves a reader time to be late.
+constexpr int keysAtOnce = 10;
+constexpr qint64 nanosecondsPerKey = 2'000'000;
+
+qint64 steadyNanoseconds()
+{
+    return std::chrono::nanoseconds(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
 
 std::vector<quint16> buttonCodes()
 {
@@ -63,10 +73,7 @@ LinuxDesktop::LinuxDesktop() : x11_(X11Display::open()), hasX11Pointer_(x11_ && 
         return;
     keyboard_ = UinputDevice::create({"Virtual keyboard", linuxKeyCodes(), {}, {}});
     if (!keyboard_ && !hasX11Pointer_) {
-        problems_ += formatted(
-            "Keys, clicks and moves can't be sent: %s can't be opened (%s). Give the user the right "
-            "to write to it.",
-            UinputDevice::node, std::strerror(errno));
+        problems_ += "Keys, clicks and moves can't be sent. " + UinputDevice::problem(errno);
         logLine(problems_.last());
     }
     mouse_ =
@@ -79,30 +86,53 @@ void LinuxDesktop::postKey(const KeyEvent &event)
 {
     // Desktops repeat a held key by themselves and pass over the repeats of the keyboard; the console needs
     // them.
-    sendKey(linuxKeyCode(event.keyCode), event.isRepeat ? 2 : event.isDown);
+    if (sendKey(linuxKeyCode(event.keyCode), event.isRepeat ? 2 : event.isDown))
+        return;
+    logUnknown(event.keyCode < KeyEvent::byUsage
+                   ? formatted("the key with the code 0x%02X", event.keyCode)
+                   : formatted("the key with the usage 0x%02X", event.keyCode - KeyEvent::byUsage));
+}
+
+double LinuxDesktop::secondsUntilRoomForKeys(int count) const
+{
+    const qint64 room = lastKeyIsRead_ - (keysAtOnce - count) * nanosecondsPerKey;
+    return double(std::max<qint64>(0, room - steadyNanoseconds())) / 1e9;
 }
 
 void LinuxDesktop::postConsumerKey(quint16 usage, bool isDown)
 {
-    sendKey(linuxConsumerKeyCode(usage), isDown);
+    if (!sendKey(linuxConsumerKeyCode(usage), isDown))
+        logUnknown(formatted("the consumer key 0x%02X", usage));
 }
 
-void LinuxDesktop::sendKey(quint16 linuxCode, int value)
+/// Answers whether there is such a key.
+bool LinuxDesktop::sendKey(quint16 linuxCode, int value)
 {
     if (!linuxCode)
-        return;
+        return false;
     const std::lock_guard lock(mutex_);
-    if (keyboard_)
-        keyboard_->send({{EV_KEY, linuxCode, value}});
-    else if (x11_ && value < 2)
-        x11_->sendKey(linuxCode, value);
+    if (!keyboard_)
+        return !x11_ || value == 2 || x11_->sendKey(linuxCode, value);
+    keyboard_->send({{EV_KEY, linuxCode, value}});
+    lastKeyIsRead_ = std::max(lastKeyIsRead_.load(), steadyNanoseconds()) + nanosecondsPerKey;
+    return true;
+}
+
+/// Once for each, however often it is pressed.
+void LinuxDesktop::logUnknown(const QString &what)
+{
+    const std::lock_guard lock(mutex_);
+    if (unknown_.contains(what))
+        return;
+    unknown_.insert(what);
+    logLine(formatted("This desktop does not have %@: nothing is sent", what));
 }
 
 void LinuxDesktop::postButton(int button, bool isDown)
 {
     const quint16 code = linuxButtonCode(button);
     if (!code)
-        return;
+        return logUnknown(formatted("mouse button %d", button + 1));
     const std::lock_guard lock(mutex_);
     const quint32 bit = 1U << button;
     buttons_ = isDown ? buttons_ | bit : buttons_ & ~bit;
@@ -129,8 +159,10 @@ void LinuxDesktop::waitForButton(int button, bool isDown)
     }
 }
 
-void LinuxDesktop::postScroll(int vertical, int horizontal, int)
+void LinuxDesktop::postScroll(int vertical, int horizontal, int third)
 {
+    if (third)
+        logUnknown("a third wheel");
     const std::lock_guard lock(mutex_);
     if (mouse_)
         mouse_->send({{EV_REL, REL_WHEEL, vertical}, {EV_REL, REL_HWHEEL, -horizontal}});

@@ -4,6 +4,9 @@
 #include "Platform/Linux/UinputDevice.h"
 #include "Platform/Linux/X11Display.h"
 
+#include <QSet>
+
+#include <atomic>
 #include <mutex>
 
 namespace Platform
@@ -18,6 +21,7 @@ public:
     LinuxDesktop();
 
     void postKey(const KeyEvent &event) override;
+    double secondsUntilRoomForKeys(int count) const override;
     void postConsumerKey(quint16 usage, bool isDown) override;
     void postButton(int button, bool isDown) override;
     void postScroll(int vertical, int horizontal, int third) override;
@@ -33,7 +37,8 @@ public:
     QStringList problems() const override { return problems_; }
 
 private:
-    void sendKey(quint16 linuxCode, int value);
+    bool sendKey(quint16 linuxCode, int value);
+    void logUnknown(const QString &what);
     void waitForButton(int button, bool isDown);
 
     std::mutex mutex_;
@@ -43,7 +48,9 @@ private:
     std::unique_ptr<UinputDevice> mouse_;
     std::unique_ptr<UinputDevice> pointer_; ///< takes positions, when the X server doesn't
     QStringList problems_;
-    quint32 buttons_ = 0; ///< that we hold
+    QSet<QString> unknown_;                 ///< that the log has told of
+    std::atomic<qint64> lastKeyIsRead_ = 0; ///< by a slow reader, in nanoseconds of the steady clock
+    quint32 buttons_ = 0;                   ///< that we hold
 };
 
 } // namespace Platform

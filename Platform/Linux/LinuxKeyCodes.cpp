@@ -1,5 +1,7 @@
 #include "Platform/Linux/LinuxKeyCodes.h"
 
+#include "Platform/Desktop.h"
+
 #include <linux/input-event-codes.h>
 
 #include <algorithm>
@@ -51,6 +53,37 @@ constexpr Entry keys[] = {
     {0x7C, KEY_RIGHT},      {0x7D, KEY_DOWN},       {0x7E, KEY_UP},         {0x7F, KEY_POWER},
 };
 
+/// By usage of the keyboard page, those that have no virtual key code of their own.
+constexpr Entry keysByUsage[] = {
+    {0x68, KEY_F13},
+    {0x69, KEY_F14},
+    {0x6A, KEY_F15},
+    {0x70, KEY_F21},
+    {0x71, KEY_F22},
+    {0x72, KEY_F23},
+    {0x73, KEY_F24},
+    {0x74, KEY_OPEN},
+    {0x75, KEY_HELP},
+    {0x76, KEY_PROPS},
+    {0x77, KEY_FRONT},
+    {0x78, KEY_STOP},
+    {0x79, KEY_AGAIN},
+    {0x7A, KEY_UNDO},
+    {0x7B, KEY_CUT},
+    {0x7C, KEY_COPY},
+    {0x7D, KEY_PASTE},
+    {0x7E, KEY_FIND},
+    {0x88, KEY_KATAKANAHIRAGANA},
+    {0x8A, KEY_HENKAN},
+    {0x8B, KEY_MUHENKAN},
+    {0x8C, KEY_KPJPCOMMA},
+    {0x92, KEY_KATAKANA},
+    {0x93, KEY_HIRAGANA},
+    {0x94, KEY_ZENKAKUHANKAKU},
+    {0xB6, KEY_KPLEFTPAREN},
+    {0xB7, KEY_KPRIGHTPAREN},
+};
+
 /// By usage of the consumer page. Documents hold 0x173 and 0x174 for the screen's brightness.
 constexpr Entry consumerKeys[] = {
     {0x030, KEY_POWER},        {0x031, KEY_RESTART},
@@ -98,11 +131,16 @@ quint16 find(const Entry (&entries)[size], quint16 code)
 }
 
 static_assert(std::ranges::is_sorted(keys, {}, &Entry::code));
+static_assert(std::ranges::is_sorted(keysByUsage, {}, &Entry::code));
 static_assert(std::ranges::is_sorted(consumerKeys, {}, &Entry::code));
 
 } // namespace
 
-quint16 linuxKeyCode(quint16 virtualKeyCode) { return find(keys, virtualKeyCode); }
+quint16 linuxKeyCode(quint16 virtualKeyCode)
+{
+    return virtualKeyCode < KeyEvent::byUsage ? find(keys, virtualKeyCode)
+                                              : find(keysByUsage, virtualKeyCode - KeyEvent::byUsage);
+}
 
 quint16 linuxConsumerKeyCode(quint16 usage) { return find(consumerKeys, usage); }
 
@@ -112,6 +150,7 @@ std::vector<quint16> linuxKeyCodes()
 {
     std::vector<quint16> codes;
     std::ranges::transform(keys, std::back_inserter(codes), &Entry::linuxCode);
+    std::ranges::transform(keysByUsage, std::back_inserter(codes), &Entry::linuxCode);
     std::ranges::transform(consumerKeys, std::back_inserter(codes), &Entry::linuxCode);
     return codes;
 }

@@ -52,9 +52,11 @@ void LinuxThreads::start(const QString &name, std::function<void()> body)
 
 void LinuxThreads::raise(Signal &signal)
 {
-    const std::lock_guard lock(state_->mutex);
-    isRaised(signal) = true;
-    state_->changed.notify_all();
+    {
+        const std::lock_guard lock(state_->mutex);
+        isRaised(signal) = true;
+    }
+    state_->changed.notify_all(); // with the lock, the woken thread would only wait again
 }
 
 bool LinuxThreads::wait(Signal &signal, double seconds)

@@ -1,11 +1,14 @@
 #include "Platform/Linux/UinputDevice.h"
 
+#include "Platform/Bundle.h"
+
 #include <fcntl.h>
 #include <linux/uinput.h>
 #include <sys/ioctl.h>
 #include <unistd.h>
 
 #include <array>
+#include <cerrno>
 #include <cstring>
 #include <utility>
 
@@ -41,6 +44,21 @@ std::unique_ptr<UinputDevice> UinputDevice::create(const Description &descriptio
     std::strncpy(setup.name, description.name, sizeof(setup.name) - 1);
     const bool isMade = ::ioctl(file, UI_DEV_SETUP, &setup) == 0 && ::ioctl(file, UI_DEV_CREATE) == 0;
     return isMade ? std::move(device) : nullptr;
+}
+
+QString UinputDevice::problem(int reason)
+{
+    if (reason == ENOENT || reason == ENODEV)
+        return Bundle::localized(
+                   "There is no %1: the kernel's module is not loaded. Run \"modprobe uinput\" as the "
+                   "administrator.")
+            .arg(node);
+    if (reason == EACCES || reason == EPERM)
+        return Bundle::localized(
+                   "You may not use %1. To allow it, copy %2 to /etc/udev/rules.d and then run "
+                   "\"udevadm control --reload\" and \"udevadm trigger\", all as the administrator.")
+            .arg(node, Bundle::resource("70-gantrix.rules"));
+    return QString("%1: %2.").arg(node, qt_error_string(reason));
 }
 
 UinputDevice::~UinputDevice() { ::close(file_); }

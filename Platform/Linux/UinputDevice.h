@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QtGlobal>
+#include <QString>
 
 #include <memory>
 #include <vector>
@@ -24,6 +24,8 @@ public:
 
     /// Null, with the reason in `errno`, where the user may not have such devices.
     static std::unique_ptr<UinputDevice> create(const Description &description);
+    /// That reason in words, with what to do about it.
+    static QString problem(int reason);
     ~UinputDevice();
     UinputDevice(const UinputDevice &) = delete;
     UinputDevice &operator=(const UinputDevice &) = delete;

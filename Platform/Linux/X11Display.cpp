@@ -68,14 +68,15 @@ bool X11Display::readsDevices() const
     return ::XQueryExtension(parts_->display, "XFree86-VidModeExtension", &unused, &unused, &unused);
 }
 
-void X11Display::sendKey(quint16 linuxKeyCode, bool isDown)
+bool X11Display::sendKey(quint16 linuxKeyCode, bool isDown)
 {
     const int key = linuxKeyCode + firstKey;
     if (key > lastKey)
-        return;
+        return false;
     parts_->startedGuard().setKey(quint8(key), isDown);
     ::XTestFakeKeyEvent(parts_->display, quint32(key), isDown, CurrentTime);
     ::XFlush(parts_->display);
+    return true;
 }
 
 void X11Display::sendButton(int button, bool isDown)

@@ -23,7 +23,8 @@ public:
 
     /// Keys are named by their Linux codes, buttons count as the program does. They come out of the server's
     /// test extension; what is held when the program ends is released.
-    void sendKey(quint16 linuxKeyCode, bool isDown);
+    /// False for keys that the server has no number for.
+    bool sendKey(quint16 linuxKeyCode, bool isDown);
     void sendButton(int button, bool isDown);
     void sendScroll(int vertical, int horizontal);
     void movePointer(QPoint position);

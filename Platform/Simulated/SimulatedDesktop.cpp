@@ -38,8 +38,14 @@ void SimulatedDesktop::record(const QString &event)
     events_ += formatted("%.3f ", double(clock_.uptime()) / 1e9) + event;
 }
 
+double SimulatedDesktop::secondsUntilRoomForKeys(int count) const
+{
+    return double(std::max<qint64>(0, lastKeyIsRead_ - clock_.uptime())) / 1e9 + (count - 1) * secondsPerKey;
+}
+
 void SimulatedDesktop::postKey(const KeyEvent &event)
 {
+    lastKeyIsRead_ = clock_.uptime() + qint64(secondsPerKey * 1e9);
     record(formatted("key 0x%02X %s", event.keyCode, event.isRepeat ? "repeat" : upOrDown(event.isDown)) +
            (event.flags ? formatted(" 0x%X", event.flags) : QString()));
 }

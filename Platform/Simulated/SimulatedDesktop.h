@@ -26,8 +26,10 @@ public:
     KeyRepeat repeat{0.5, 0.1};
     QMap<QString, QRectF> windows; ///< of the program in front, by title
     QString focusedTitle;
+    double secondsPerKey = 0; ///< that its readers need
 
     void postKey(const KeyEvent &event) override;
+    double secondsUntilRoomForKeys(int count) const override;
     void postConsumerKey(quint16 usage, bool isDown) override;
     void postButton(int button, bool isDown) override;
     void postScroll(int vertical, int horizontal, int third) override;
@@ -48,6 +50,7 @@ public:
 private:
     const Clock &clock_;
     QStringList events_;
+    qint64 lastKeyIsRead_ = 0; ///< as uptime
 };
 
 } // namespace Platform

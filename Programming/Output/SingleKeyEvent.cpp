@@ -71,7 +71,7 @@ std::optional<KeyboardTask> SingleKeyEvent::task() const
     if (usagePage() == consumerPage)
         return KeyboardTask{TaskType::ConsumerKey, usage(), action};
     const quint16 keyCode =
-        usage() > 0xFF ? KeyboardLayout::noKey : KeyboardLayout::virtualKeyCode(quint8(usage()));
+        usage() > 0xFF ? KeyboardLayout::noKey : KeyboardLayout::keyOfRecords(quint8(usage()));
     if (keyCode == KeyboardLayout::noKey)
         return {};
     return KeyboardTask{number_ & OnJIS ? TaskType::JISKeystroke : TaskType::Keystroke, keyCode, action};

@@ -16,7 +16,8 @@ const NotificationName TimedOutputElementChanged{"TimedOutputElementChanged"};
 namespace
 {
 constexpr double sameSpeed = 0.0001;
-}
+constexpr double longestPause = 10'000; ///< milliseconds; all other output waits meanwhile
+} // namespace
 
 const Setting TimedOutputElement::settings[] = {
     {.key = "Limit Key Speed", .field = &TimedOutputElement::limitKeySpeed_, .touches = Effect},
@@ -44,7 +45,7 @@ bool TimedOutputElement::changeKeysPerSecond(const QVariant &value)
 
 double TimedOutputElement::millisecondsPerKey() const
 {
-    return limitKeySpeed_ && keysPerSecond_ > 0 ? 1000 / keysPerSecond_ : 0;
+    return limitKeySpeed_ && keysPerSecond_ > 0 ? std::min(longestPause, 1000 / keysPerSecond_) : 0;
 }
 
 void TimedOutputElement::performAction()

@@ -20,14 +20,20 @@ void ignore(const volatile void *) {}
 
 } // namespace
 
-TEST(WholeWay, NeedsNoMemory)
+struct WholeWayTest : testing::TestWithParam<const char *> {
+};
+
+INSTANTIATE_TEST_SUITE_P(, WholeWayTest, testing::Values(WholeWay::key, WholeWay::longText),
+                         [](const auto &each) { return each.index ? "ThroughTheThread" : "AtOnce"; });
+
+TEST_P(WholeWayTest, NeedsNoMemory)
 {
     if (!__sanitizer_install_malloc_and_free_hooks)
         GTEST_SKIP() << "needs the address sanitizer";
     __sanitizer_install_malloc_and_free_hooks(count, ignore);
     int arrived = 0;
     WholeWay way(
-        testMachine(), [] { isUnderWay = true; },
+        testMachine(), GetParam(), [] { isUnderWay = true; },
         [&] {
             isUnderWay = false;
             ++arrived;

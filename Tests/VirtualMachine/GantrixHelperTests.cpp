@@ -17,15 +17,13 @@ constexpr auto programming = R"(device keyboard 0627:0001 QEMU "QEMU USB Keyboar
 page "Keys"
 block a Button control=keyboard:7/4
 block soon Delay Duration=0.01 "Cancel Action"=1
-block text "Keyboard String" "True Text"="hi"
+block text "Keyboard String" "True Text"="%1"
 wire a>soon>text
 block b Button control=keyboard:7/5
 block shift SingleKey key=0xE1
 wire b>shift)";
 
-/// Runs the program and tells what its own keyboard sends. As soon as that holds Shift, the program gets a
-/// signal.
-constexpr auto command = R"(
+constexpr auto preparation = R"sh(
 export HOME=/root
 folder="$HOME/Library/Application Support/Gantrix"
 mkdir -p "$folder"
@@ -33,10 +31,26 @@ base64 -d >"$folder/Programming.plist" <<END
 PROGRAMMING
 END
 keyboard() { grep -l "Virtual keyboard" /sys/class/input/event*/device/name; }
-for signal in TERM INT SEGV; do
-    GantrixHelper -UseStderr YES &
+open_keyboard() {
     until keyboard >/dev/null; do usleep 10000; done
     exec 3</dev/input/$(keyboard | grep -o "event[0-9]*")
+}
+)sh";
+
+QString commandTyping(const QString &text, const char *command)
+{
+    Scenario scenario(testMachine());
+    scenario.performAll(QString(programming).arg(text));
+    const QByteArray document = Platform::dataFromPropertyList(scenario.programming()).value();
+    return QString(preparation).replace("PROGRAMMING", document.toBase64()) + command;
+}
+
+/// Runs the program and tells what its own keyboard sends. As soon as that holds Shift, the program gets a
+/// signal.
+constexpr auto untilShift = R"(
+for signal in TERM INT SEGV; do
+    GantrixHelper -UseStderr YES &
+    open_keyboard
     while event=$(dd bs=24 count=1 <&3 2>/dev/null | hexdump -v -e '24/1 "%02x"') && [ "$event" ]; do
         echo "sent $event"
         case $event in *01002a0001000000) kill -$signal $! ;; esac
@@ -45,6 +59,19 @@ for signal in TERM INT SEGV; do
     echo "$signal: ended with $?, and left this keyboard: $(keyboard)."
 done)";
 
+/// Keeps both processors busy and counts the presses that a reader gets. It shares its processor with the
+/// program: a busy host stops an emulated one for longer than anybody could wait.
+constexpr auto whileBusy = R"sh(
+taskset 1 GantrixHelper -UseStderr YES 2>&1 | tee /tmp/log &
+open_keyboard
+taskset 1 dd bs=1536 of=/tmp/events <&3 &
+for processor in 1 1 2 2; do taskset $processor sh -c 'while :; do :; done' & busy="$busy $!"; done
+until grep -q "hid device added: QEMU USB Keyboard" /tmp/log; do usleep 100000; done
+echo "All are busy."
+until [ -s /tmp/events ] && [ "$size" = "$(stat -c %s /tmp/events)" ]; do size=$(stat -c %s /tmp/events); sleep 2; done
+kill $busy
+echo "Arrived: $(hexdump -v -e '24/1 "%02x" "\n"' /tmp/events | grep -c '0100....01000000$') presses.")sh";
+
 /// A press or release as the kernel gives it, after the time: type 1, the key, the value.
 QString keyEvent(int key, int value) { return Platform::formatted("0100%02x00%02x000000", key, value); }
 
@@ -52,12 +79,7 @@ QString keyEvent(int key, int value) { return Platform::formatted("0100%02x00%02
 
 TEST(GantrixHelperTest, TurnsKeysIntoOthersAndLeavesNoneHeld)
 {
-    Scenario scenario(testMachine());
-    scenario.performAll(programming);
-    const auto document = Platform::dataFromPropertyList(scenario.programming());
-    ASSERT_TRUE(document);
-    VirtualMachine machine({"Programs/GantrixHelper"},
-                           QString(command).replace("PROGRAMMING", document->toBase64()));
+    VirtualMachine machine({"Programs/GantrixHelper"}, commandTyping("hi", untilShift));
 
     constexpr int h = 35, i = 23;
     machine.waitForLine("hid device added: QEMU USB Keyboard");
@@ -74,4 +96,13 @@ TEST(GantrixHelperTest, TurnsKeysIntoOthersAndLeavesNoneHeld)
     machine.waitForLine("hid device added: QEMU USB Keyboard");
     machine.control("sendkey b");
     machine.waitForLine("SEGV: ended with 139, and left this keyboard: .");
+}
+
+TEST(GantrixHelperTest, ALongTextArrivesWholeOnABusyMachine)
+{
+    VirtualMachine machine({"Programs/GantrixHelper"},
+                           commandTyping(QString("long text ").repeated(150), whileBusy));
+    machine.waitForLine("All are busy.");
+    machine.control("sendkey a");
+    EXPECT_EQ(machine.waitForLine("Arrived"), "Arrived: 1500 presses.");
 }

@@ -42,6 +42,8 @@ VirtualMachine::VirtualMachine(const QStringList &programs, const QString &comma
                                           "none",
                                           "-m",
                                           "512",
+                                          "-smp",
+                                          "2",
                                           "-monitor",
                                           "stdio",
                                           "-serial",

@@ -102,6 +102,46 @@ TEST_F(VirtualDesktopTest, PausesWithoutHoldingUpTheEngine)
                                             "2.100 key 0x02 up", "2.250 consumer key 0xE9 down"));
 }
 
+TEST_F(VirtualDesktopTest, AFewKeysGoOutAtOnceButOvertakeNothing)
+{
+    const auto tap = [](quint16 key) { return list({KeystrokesDelayTask{0}, down(key), up(key)}); };
+    const auto eventsAtOnce = [] { return testMachine().desktop().takeEvents(); }; // the thread had no turn
+    perform(tap(1));
+    EXPECT_THAT(eventsAtOnce(), ElementsAre("0.000 key 0x01 down", "0.000 key 0x01 up"));
+
+    CorvaneTask text;
+    for (quint16 key = 0; key < 20; ++key)
+        text.addDesktopTask(KeyboardTask{TaskType::Key, 1, quint16(key % 2)});
+    for (const CorvaneTask &slow : {text, list({KeystrokesDelayTask{0}, down(1), DelayTask{100}, up(1)}),
+                                    list({KeystrokesDelayTask{100}, down(1), up(1)}), list({down(1), up(1)}),
+                                    mixedList({down(1), up(1)})}) {
+        perform(slow);
+        perform(tap(2));
+        EXPECT_THAT(eventsAtOnce(), IsEmpty()) << qPrintable(slow.description());
+        EXPECT_TRUE(eventsAfter(1).last().endsWith("key 0x02 up"));
+    }
+
+    perform(list({KeystrokesDelayTask{0}, DelayTask{1000}, down(1)}));
+    eventsAfter(0.5); // nothing is queued now, but a list is under way
+    perform(tap(2));
+    EXPECT_THAT(eventsAfter(1),
+                ElementsAre("6.000 key 0x01 down", "6.000 key 0x02 down", "6.000 key 0x02 up"));
+
+    desktop.resetVirtualKeyboards();
+    perform(list({KeystrokesDelayTask{0}, down(3)}));
+    EXPECT_THAT(eventsAfter(0), ElementsAre("6.500 key 0x01 up", "6.500 key 0x03 down"));
+}
+
+TEST_F(VirtualDesktopTest, DoesNotOutrunTheReaders)
+{
+    testMachine().desktop().secondsPerKey = 0.01;
+    perform(list({KeystrokesDelayTask{0}, down(1), up(1)}));
+    EXPECT_EQ(testMachine().clock().uptime(), 0) << "the engine does not wait";
+    perform(mixedList({down(2), up(2)}));
+    EXPECT_THAT(eventsAfter(1), ElementsAre("0.000 key 0x01 down", "0.010 key 0x01 up", "0.010 moved to 0,0",
+                                            "0.020 key 0x02 down", "0.030 key 0x02 up"));
+}
+
 TEST_F(VirtualDesktopTest, AFullResetDropsWhatWaitsAndReleasesWhatIsHeld)
 {
     perform(mixedList({down(0x38), down(1), MouseButtonTask{0, 1}, DelayTask{1000}, down(2)}));

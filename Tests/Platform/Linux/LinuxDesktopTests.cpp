@@ -1,14 +1,17 @@
 #include "Platform/Linux/LinuxDesktop.h"
 
+#include "Platform/Linux/LinuxKeyCodes.h"
+#include "Platform/Log.h"
 #include "Support/XServer.h"
 
 #include <QDeadlineTimer>
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <csignal>
 #include <thread>
 
+#include <linux/input-event-codes.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -68,6 +71,36 @@ TEST_F(LinuxDesktopTest, ReadsThePointerWhereItPutIt)
     EXPECT_EQ(desktop.pressedButtons(), 2U);
     desktop.postButton(1, false);
     EXPECT_EQ(desktop.pressedButtons(), 0U);
+}
+
+TEST_F(LinuxDesktopTest, TellsOnceOfWhatItCannotSend)
+{
+    EXPECT_EQ(linuxKeyCode(0x69), KEY_SYSRQ);
+    EXPECT_EQ(linuxKeyCode(KeyEvent::byUsage + 0x68), KEY_F13);
+    EXPECT_EQ(linuxKeyCode(KeyEvent::byUsage + 0x73), KEY_F24);
+
+    LinuxDesktop desktop;
+    const LogCapture log;
+    for (const bool isDown : {true, false}) {
+        desktop.postKey({.keyCode = KeyEvent::byUsage + 0x73, .isDown = isDown});
+        EXPECT_TRUE(waitForHeldKeys(isDown));
+        desktop.postKey({.keyCode = KeyEvent::byUsage + 0xA4, .isDown = isDown});
+        desktop.postConsumerKey(0x999, isDown);
+        desktop.postButton(16, isDown);
+        desktop.postScroll(0, 0, 1);
+    }
+    EXPECT_EQ(log.messages()
+                  .replaceInStrings("This desktop does not have ", "")
+                  .replaceInStrings(": nothing is sent", ""),
+              (QStringList{"the key with the usage 0xA4", "the consumer key 0x999", "mouse button 17",
+                           "a third wheel"}));
+}
+
+TEST(UinputDevice, TellsAMissingNodeFromMissingRights)
+{
+    EXPECT_THAT(UinputDevice::problem(ENOENT).toStdString(), testing::HasSubstr("modprobe uinput"));
+    EXPECT_THAT(UinputDevice::problem(EACCES).toStdString(),
+                testing::HasSubstr("Resources/70-gantrix.rules"));
 }
 
 TEST_F(LinuxDesktopTest, FindsTheWindowsOfTheProgramInFront)

@@ -191,6 +191,20 @@ TEST_F(OutputBlocksTest, ActWhenTheyTurnOnAndOff)
     }
 }
 
+TEST_F(OutputBlocksTest, TheCursorsPlaceIsAFiniteNumber)
+{
+    Programming programming = oneBlock("Cursor", {{"Action", 3}, {"X Location", 5}, {"Y Location", 5}});
+    ActionElement &cursor = programming.block("out");
+    const LogCapture log;
+    for (const char *key : {"X Location", "Y Location"})
+        for (const QVariant &odd : {QVariant(qQNaN()), QVariant(-qInf())}) {
+            EXPECT_FALSE(ActionElement::actionElementWithDictionary({{"Type", "Cursor"}, {key, odd}}));
+            EXPECT_FALSE(cursor.doChange(key, odd));
+            EXPECT_FALSE(cursor.setProperties({{key, odd}}));
+        }
+    EXPECT_EQ(eventsAfter(programming, 1), "moved to 5,5");
+}
+
 TEST_F(OutputBlocksTest, ChainsLeaveInTheirOrder)
 {
     Programming programming({{"in", "TestSource"},
