@@ -69,17 +69,22 @@ std::shared_ptr<CorvaneElement> made(const QVariantMap &dictionary)
     return ActionElement::actionElementWithDictionary(dictionary);
 }
 
-/// Some classes read keys that are not in their tables; those are written back, or change what is.
+/// Some classes read keys that are not in their tables. Those are written back, or change what is.
 bool isRead(const QString &key, QVariantMap dictionary, const CorvaneElement &element)
 {
-    const QVariantMap written = element.dictRepresentation();
-    if (written.contains(key) ||
-        !forEachSetting(&element.classOf(), [&](const Setting &setting) { return setting.key != key; }))
+    if (!forEachSetting(&element.classOf(), [&](const Setting &setting) { return setting.key != key; }))
         return true;
+    QVariantMap written = element.dictRepresentation();
+    const QString nonsense = "No class knows this key";
+    dictionary.insert({{"Identifier", written.value("Identifier")}, {nonsense, true}});
     dictionary.remove(key);
-    dictionary.insert("Identifier", written.value("Identifier"));
     const auto without = made(dictionary);
-    return !without || without->dictRepresentation() != written;
+    if (!without)
+        return true;
+    QVariantMap writtenWithout = without->dictRepresentation();
+    if (writtenWithout.remove(nonsense)) // it writes back whatever it is given
+        written.remove(key);
+    return written.contains(key) || written != writtenWithout;
 }
 
 } // namespace

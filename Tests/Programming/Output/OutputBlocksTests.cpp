@@ -413,8 +413,9 @@ TEST_F(OutputBlocksTest, NeedNoMemoryToAct)
 {
     if (!__sanitizer_install_malloc_and_free_hooks)
         GTEST_SKIP() << "needs the address sanitizer";
+    // The text is too long to go out at once: the simulated desktop needs memory for what it gets.
     Programming programming({{"in", "TestSource"},
-                             {"text", "Keyboard String", {{"True Text", "abc"}}},
+                             {"text", "Keyboard String", {{"True Text", "abcdefgh"}}},
                              {"key", "SingleKey", {{"True Keys", QVariantList{down(A)}}}}},
                             {"in>text", "text>key"});
     programming.send("in", 0); // works out the order in which the blocks are evaluated
