@@ -131,6 +131,7 @@ public:
             root->pageController()->updatePagesWithActionsEnabled(true);
             return blocks.back()->output().value();
         };
+        change(); // the first works out the order of evaluation
         for (auto _ : state)
             change();
         if (mustArrive && change() == change())
