@@ -66,6 +66,7 @@ public:
 
 GroupPageOutline::GroupPageOutline(Delegate &delegate) : delegate_(delegate)
 {
+    const QScopedValueRollback quiet(inhibitTableSelectionChange_, true);
     setAccessibleName(localized("Programming"));
     setModel(&model_);
     setItemDelegate(new RowPainter(this));

@@ -9,6 +9,7 @@
 #include "Platform/Values.h"
 #include "Programming/Configurations/ControllerPage.h"
 #include "Programming/ElementController.h"
+#include "Programming/Output/PropertyElement.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -77,7 +78,9 @@ std::unique_ptr<QMimeData> dragData(const Items &items)
     for (const Item &item : items)
         identifiers << vxwStringWithElementIdentifier(item->identifier());
     write(*data, ElementCollectionIdentifiersPboardType, identifiers);
-    // PROPERTY
+    if (items.size() == 1) // on a page it becomes a block that switches it
+        write(*data, BlockDrag::newActionElementProperties,
+              PropertyElement::defaultDictionaryWithCollection(*items.front()));
     return data;
 }
 

@@ -10,6 +10,7 @@
 #include "Platform/PropertyList.h"
 #include "Programming/ActionElement.h"
 #include "Programming/Configurations/ControllerPage.h"
+#include "Programming/Output/PropertyElement.h"
 #include "Support/Sources.h"
 #include "Support/TestMachine.h"
 
@@ -246,6 +247,17 @@ TEST_F(WorkspaceWindow, ABlockFindsAPageWhereverItIsDropped)
     EXPECT_EQ(shape(), "A[a1,a2,a3,B[b1]],C[c1,New Page 1],p");
     EXPECT_EQ(blocksOn("New Page 1"), 1u);
     undo();
+    EXPECT_EQ(shape(), start);
+}
+
+TEST_F(WorkspaceWindow, OneItemDroppedOnAPageBecomesABlockThatSwitchesIt)
+{
+    click(row("p"));
+    EXPECT_FALSE(drop(*ItemTransfer::dragData(items("A,C")), QPoint(600, 300)));
+    EXPECT_TRUE(drop(*ItemTransfer::dragData(items("C")), QPoint(600, 300)));
+    ASSERT_EQ(blocksOn("p"), 1u);
+    EXPECT_EQ(as<PropertyElement>(as<ElementPage>(item("p"))->childAtIndex(0))->targetCollection(),
+              item("C"));
     EXPECT_EQ(shape(), start);
 }
 
