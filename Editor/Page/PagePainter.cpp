@@ -161,7 +161,7 @@ void PagePainter::drawLooseWire()
     values_.draw(painter_, end, valueIconFor(output.type()), output.value());
 }
 
-void PagePainter::drawBackground(QPainter &painter, const QRect &area, bool isEnabled)
+QColor PagePainter::backgroundColor(bool isEnabled)
 {
     const CorvanePrefs &prefs = CorvanePrefs::sharedPrefs();
     QColor ground =
@@ -169,6 +169,13 @@ void PagePainter::drawBackground(QPainter &painter, const QRect &area, bool isEn
             ? canvasColor(prefs.workspaceEnabledBackgroundColor, "BuildingBlockGrid/EnabledBackground")
             : canvasColor(prefs.workspaceDisabledBackgroundColor, "BuildingBlockGrid/DisabledBackground");
     ground.setAlpha(255);
+    return ground;
+}
+
+void PagePainter::drawBackground(QPainter &painter, const QRect &area, bool isEnabled)
+{
+    const CorvanePrefs &prefs = CorvanePrefs::sharedPrefs();
+    const QColor ground = backgroundColor(isEnabled);
     painter.fillRect(area, ground);
     if (!prefs.workspaceVisibleGrid)
         return;

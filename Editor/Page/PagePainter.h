@@ -41,6 +41,7 @@ public:
 
     /// The page's colour and its grid, as the user's settings want them.
     static void drawBackground(QPainter &painter, const QRect &area, bool isEnabled);
+    static QColor backgroundColor(bool isEnabled);
 
 private:
     void drawWire(const QLineF &line, const QColor &color);

@@ -1,9 +1,7 @@
 #include "Editor/Workspace/GroupBackground.h"
 
-#include "Basics/CorvanePrefs.h"
 #include "Basics/CorvaneUndoManager.h"
 #include "Editor/Application/Selection.h"
-#include "Editor/Page/Drawing.h"
 #include "Editor/Page/PagePictures.h"
 #include "Editor/Workspace/ItemTransfer.h"
 #include "Editor/Workspace/StatusView.h"
@@ -16,7 +14,6 @@
 #include <QDropEvent>
 #include <QMenu>
 #include <QPainter>
-#include <QScrollArea>
 #include <QStyle>
 #include <QWindow>
 
@@ -25,14 +22,6 @@ using namespace ProgrammingItems;
 
 namespace
 {
-
-QColor backgroundOf(const CorvaneElement &item)
-{
-    const CorvanePrefs &prefs = CorvanePrefs::sharedPrefs();
-    return Drawing::colorOf(
-        (item.isEnabled() ? prefs.workspaceEnabledBackgroundColor : prefs.workspaceDisabledBackgroundColor)
-            .color());
-}
 
 void drawCentered(QPainter &painter, const QRect &rect, const QPixmap &picture)
 {
@@ -100,7 +89,7 @@ private:
             isMarked ? QPen(palette().highlight(), 2) : QPen(Look::text(underMouse() ? 55 : 25), 1);
         const qreal outset = frame.widthF() / 2;
         painter.setPen(frame);
-        painter.setBrush(backgroundOf(*item));
+        painter.setBrush(PagePainter::backgroundColor(item->isEnabled()));
         painter.drawRoundedRect(QRectF(box).adjusted(-outset, -outset, outset, outset), 6, 6);
 
         // Made only for tiles that come into sight.
@@ -198,7 +187,7 @@ GroupTemplate *GroupBackground::tileAt(const QPoint &point) const
 void GroupBackground::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
-    painter.fillRect(rect(), backgroundOf(*group_));
+    painter.fillRect(rect(), PagePainter::backgroundColor(group_->isEnabled()));
     if (!tiles_.empty())
         return;
     if (as<RootGroup>(group_))

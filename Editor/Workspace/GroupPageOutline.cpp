@@ -36,8 +36,11 @@ public:
     {
         QStyleOptionViewItem option = given;
         option.state &= ~(QStyle::State_HasFocus | QStyle::State_MouseOver);
-        if (!option.widget->hasFocus())
-            option.state &= ~QStyle::State_Selected; // the outline has painted the row grey
+        if (!option.widget->hasFocus()) {
+            // The outline has painted the row grey, and took the accent out of the palette for that.
+            option.state &= ~QStyle::State_Selected;
+            option.palette = option.widget->palette();
+        }
         const bool isSelected = option.state & QStyle::State_Selected;
         if (index.column() == OutlineModel::Hierarchy && !isSelected &&
             !index.data(OutlineModel::IsActiveRole).toBool())

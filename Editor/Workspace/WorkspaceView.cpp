@@ -145,7 +145,6 @@ WorkspaceView::WorkspaceView(QWidget *toolButtons, QWidget *parent)
     loadController(0);
 }
 
-/// The pane's widgets go after the categories, and must not find them half gone.
 WorkspaceView::~WorkspaceView() { pane_->willBeReleased(); }
 
 QWidget *WorkspaceView::makeCategoryPanel()

@@ -238,7 +238,8 @@ TEST_F(WorkspaceWindow, ABlockFindsAPageWhereverItIsDropped)
 {
     drop(*block, tile("a2"));
     EXPECT_EQ(blocksOn("a2"), 1u);
-    drop(*block, QPoint(500, 15)); // on the title
+    testMachine().advance(1);     // a page takes no two drops at once
+    drop(*block, QPoint(500, 8)); // on the title
     EXPECT_EQ(blocksOn("a2"), 2u);
     drop(*block, row("p"));
     EXPECT_EQ(blocksOn("p"), 1u);
@@ -335,7 +336,9 @@ TEST_F(WorkspaceWindow, ThePaneGivesWayFirstAndKeepsItsRoomAgainstTheDivider)
 {
     auto *splitter = view.findChild<QSplitter *>();
     EXPECT_EQ(splitter->sizes().front(), 224);
-    splitter->setSizes({900, 99});
+    QTest::mousePress(view.windowHandle(), Qt::LeftButton, {}, {224, 300});
+    QTest::mouseMove(view.windowHandle(), {900, 300});
+    QTest::mouseRelease(view.windowHandle(), Qt::LeftButton, {}, {900, 300});
     for (const auto &[width, left] : {std::pair{1000, 399}, {1200, 399}, {901, 300}, {700, 200}}) {
         view.resize(width, 600);
         settle();
