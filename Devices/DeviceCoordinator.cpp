@@ -2,6 +2,7 @@
 
 #include "Devices/Controls/HIDAdditions.h"
 #include "Devices/DeviceProgramming.h"
+#include "Devices/SpecialCoordinators.h"
 #include "Devices/Types/KnownDevicesController.h"
 #include "Devices/USBDeviceCoordinator.h"
 #include "Peribus/Peribus.h"
@@ -37,10 +38,16 @@ DeviceCoordinator::deviceCoordinatorWithDevice(const std::shared_ptr<VXHIDDevice
         device->elements();
     if (isUnknown || Peribus::createElements)
         knownDevices.updateDeviceType(*device);
+    if (LeopardDeviceCoordinator::serves(*device))
+        return std::make_shared<LeopardDeviceCoordinator>(device);
+    if (DeviceCoordinator_0925_1234::serves(*device))
+        return std::make_shared<DeviceCoordinator_0925_1234>(device);
     if (USBDeviceCoordinator_BlizzardMouse::serves(*device))
         return std::make_shared<USBDeviceCoordinator_BlizzardMouse>(device);
     if (USBDeviceCoordinator::serves(*device))
         return std::make_shared<USBDeviceCoordinator>(device);
+    if (VirtualDeviceCoordinator::serves(*device))
+        return std::make_shared<VirtualDeviceCoordinator>(device);
     return std::make_shared<DeviceCoordinator>(device);
 }
 

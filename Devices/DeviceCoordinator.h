@@ -34,7 +34,8 @@ public:
     virtual bool hasConfigurableDriverProperties() const;
 
     /// The device runs while there are handlers, with those inputs that they want.
-    HIDRegistration addElementNotification(const std::shared_ptr<HIDEventHandler> &handler, quint32 cookie);
+    virtual HIDRegistration addElementNotification(const std::shared_ptr<HIDEventHandler> &handler,
+                                                   quint32 cookie);
     HIDRegistration addDeviceNotification(const std::shared_ptr<HIDEventHandler> &handler);
     /// For the events of every device.
     static HIDRegistration addHIDNotification(const std::shared_ptr<HIDEventHandler> &handler);

@@ -52,3 +52,12 @@ void useOwnChoiceOfDevices()
         usage(0x01, 0x07), // keypads
     };
 }
+
+QStringList problemsOfUsedDevices()
+{
+    QStringList problems;
+    for (const auto &device : Peribus::sharedManager().devices())
+        if (const QString problem = device->problem(); !problem.isEmpty())
+            problems << problem;
+    return problems;
+}

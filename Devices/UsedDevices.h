@@ -1,5 +1,10 @@
 #pragma once
 
+#include <QStringList>
+
 /// Tells the device framework which devices the program uses. To be called once, before anything asks for a
 /// device.
 void useOwnChoiceOfDevices();
+
+/// What keeps attached devices that the program would use from being used, each with what to do about it.
+QStringList problemsOfUsedDevices();

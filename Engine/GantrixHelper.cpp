@@ -166,7 +166,8 @@ int GantrixHelper::check()
     Peribus::sharedManager();
     whenDevicesAreKnown([] {
         const bool hasProgramming = !ProgrammingDocument::read().dictionaries.isEmpty();
-        const QStringList found = Machine::current().desktop().problems() + problems(hasProgramming);
+        const QStringList found =
+            Machine::current().desktop().problems() + problemsOfUsedDevices() + problems(hasProgramming);
         for (const QString &problem : found)
             std::printf("%s\n", qPrintable(problem));
         Machine::current().mainLoop().stop(!found.isEmpty());

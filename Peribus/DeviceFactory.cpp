@@ -1,4 +1,5 @@
 #include "Peribus/Peribus.h"
+#include "Peribus/SpecialDevices.h"
 
 #include <algorithm>
 
@@ -23,37 +24,13 @@ bool isRefused(const HIDDeviceFields &device, size_t elementCount)
     return false;
 }
 
-/// Which class serves which devices. No vendor, products or usage page means any.
-struct DeviceClass {
-    quint32 vendorID;
-    std::vector<quint32> productIDs;
-    quint32 usagePage;
-    quint32 usage;
-    std::shared_ptr<VXHIDDevice> (*make)(const std::shared_ptr<HIDInterface> &hid);
-
-    bool serves(const HIDDeviceFields &device) const
-    {
-        return (!vendorID || vendorID == device.vendorID) &&
-               (productIDs.empty() || std::ranges::count(productIDs, device.productID)) &&
-               (!usagePage || (usagePage == device.usagePage && usage == device.usage));
-    }
-};
-
-template <class Device>
-std::shared_ptr<VXHIDDevice> makeDevice(const std::shared_ptr<HIDInterface> &hid)
+std::shared_ptr<VXHIDDevice> makeDevice(const std::shared_ptr<HIDInterface> &hid,
+                                        const HIDDeviceFields &fields)
 {
-    return std::make_shared<Device>(hid);
-}
-
-/// The first that serves a device is its class, so those for certain products stand before the general ones.
-const std::vector<DeviceClass> &deviceClasses()
-{
-    static const std::vector<DeviceClass> classes = {
-        {0, {}, 0x01, 0x06, makeDevice<VXHIDKeyboard>},
-        {0, {}, 0x01, 0x07, makeDevice<VXHIDKeyboard>},
-        {0, {}, 0, 0, makeDevice<VXHIDDevice>},
-    };
-    return classes;
+    if (auto special = makeSpecialDevice(hid))
+        return special;
+    const bool hasKeys = fields.usagePage == 0x01 && (fields.usage == 0x06 || fields.usage == 0x07);
+    return hasKeys ? std::make_shared<VXHIDKeyboard>(hid) : std::make_shared<VXHIDDevice>(hid);
 }
 
 bool isWanted(const HIDDevice &device)
@@ -70,8 +47,6 @@ std::shared_ptr<VXHIDDevice> VXHIDDevice::deviceWithInterface(const std::shared_
     const HIDDeviceFields fields = fieldsOf(*hid);
     if (isRefused(fields, hid->elements().size()))
         return nullptr;
-    const auto found =
-        std::ranges::find_if(deviceClasses(), [&](const DeviceClass &row) { return row.serves(fields); });
-    const std::shared_ptr<VXHIDDevice> device = found->make(hid);
+    const std::shared_ptr<VXHIDDevice> device = makeDevice(hid, fields);
     return isWanted(*device) ? device : nullptr;
 }

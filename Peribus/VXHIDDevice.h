@@ -29,6 +29,8 @@ public:
 
     enum Availability { Open = 1, HeldByAnother = 2, Failed = 3 };
     Availability availability() const { return availability_; }
+    /// Why it is not open and what to do about it, for the user. Empty when it is.
+    QString problem() const { return hid_->property("Problem").toString(); }
 
     const std::shared_ptr<Platform::HIDInterface> &hidDevice() const { return hid_; }
     bool hasUsage(quint32 page, quint32 usage) const override;

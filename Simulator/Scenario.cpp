@@ -3,7 +3,7 @@
 #include "Basics/ProductFolder.h"
 #include "Engine/CorvaneController.h"
 #include "Engine/GantrixHelper.h"
-#include "Peribus/HIDAttributes.h"
+#include "Peribus/SpecialDevices.h"
 #include "Platform/HIDDescriptor.h"
 #include "Platform/PropertyList.h"
 #include "Platform/Simulated/SimulatedOtherPrograms.h"
@@ -31,6 +31,8 @@ struct Scenario::Device {
 
     /// The input with the usage "PAGE/USAGE".
     const HIDElementInfo &control(const QString &usage) const;
+    /// The same, or a light or feature that has the usage.
+    HIDElementFields controlOrOutput(const QString &usage, const HIDDeviceFields &fields) const;
 
     HIDModel model;
     HIDDescriptor descriptor;
@@ -261,6 +263,24 @@ const HIDElementInfo &Scenario::Device::control(const QString &usage) const
     throw ScenarioError{"the device has no input " + usage};
 }
 
+HIDElementFields Scenario::Device::controlOrOutput(const QString &usage, const HIDDeviceFields &fields) const
+{
+    const auto hasUsage = [&](const HIDElementInfo &element) {
+        return valueOf(usage.section('/', 0, 0)) == element.usagePage &&
+               valueOf(usage.section('/', 1)) == element.usage && element.type != HIDElementType::Collection;
+    };
+    if (usage.split('/', Qt::SkipEmptyParts).size() == 2) {
+        // Inputs stand before the others.
+        if (const auto found = std::ranges::find_if(descriptor.elements, hasUsage);
+            found != descriptor.elements.end())
+            return {*found};
+        for (const SpecialControl &special : specialControlsOf(fields))
+            if (hasUsage(special.fields))
+                return special.fields;
+    }
+    return {control(usage)};
+}
+
 void Scenario::readProgramming(const Words &words)
 {
     const QString path = textOf(words[0]);
@@ -275,7 +295,6 @@ void Scenario::readProgramming(const Words &words)
 QVariantMap Scenario::identityOfControl(const QString &control)
 {
     const Device &device = deviceNamed(control.section(':', 0, 0));
-    HIDElementFields element{device.control(control.section(':', 1))};
     const HIDUsage usage = device.descriptor.topLevelCollections.at(0);
     const auto record =
         std::make_shared<HIDDeviceAttributes>(HIDDeviceFields{.vendorID = device.model.vendorID,
@@ -287,6 +306,7 @@ QVariantMap Scenario::identityOfControl(const QString &control)
                                                               .product = device.model.product,
                                                               .transport = device.model.transport,
                                                               .bundleID = {}});
+    const HIDElementFields element = device.controlOrOutput(control.section(':', 1), record->fields());
     return {{HIDElementAttributesKey, HIDElementAttributes(element, record).dictRepresentation(true)},
             {"ElementTypeID", element.cookie}};
 }

@@ -18,26 +18,42 @@ std::shared_ptr<DeviceType> deviceTypeOf(const HIDElementAttributes &attributes)
     return device ? KnownDevicesController::sharedController().deviceTypeForDevice(*device) : nullptr;
 }
 
-std::shared_ptr<ElementType> elementTypeOf(const HIDElementAttributes &attributes, qint64 typeID)
-{
-    const auto type = deviceTypeOf(attributes);
-    return type ? type->elementTypeForTypeID(typeID) : nullptr;
-}
-
 std::shared_ptr<ElementType> bestElementType(const HIDElementAttributes &attributes)
 {
     return KnownDevicesController::sharedController().bestElementTypeForElementAttributes(attributes, true);
 }
 
-/// The ID that the control's element type has now, when it was saved with another cookie.
-qint64 presentTypeID(qint64 savedID, const HIDElementAttributes &attributes)
+/// Whether the element type can be the control that the record tells of.
+bool fits(const ElementType &type, const HIDElementAttributes &record)
 {
-    if (savedID == 0)
-        return attributes.cookie();
-    if (savedID < 0 || savedID == attributes.cookie())
-        return savedID;
-    const auto type = bestElementType(attributes);
-    return type ? type->typeID : savedID;
+    // A switch and its lamp may have the same usage.
+    const quint32 direction = HIDElement::convertElementTypeToMask(record.type());
+    return type.matches(record, HIDElement::UsagePage | HIDElement::Usage) &&
+           (!direction || type.typeMatchesMask(direction));
+}
+
+std::shared_ptr<ElementType> findControl(const DeviceType &device, const HIDElementAttributes &record,
+                                         qint64 savedID)
+{
+    const auto numbered = device.elementTypeForTypeID(savedID);
+    if (savedID < 0 || !record.usagePage() || !record.usage())
+        return numbered;
+    // Lights that a device does not declare have the same numbers everywhere, and no usages of their own.
+    const auto isUndeclared = [&](const ElementType &type) {
+        return type.cookie() > device.maxCookie() && !record.typeMatchesMask(HIDElement::Inputs);
+    };
+    if (numbered && (fits(*numbered, record) || isUndeclared(*numbered)))
+        return numbered;
+
+    std::shared_ptr<ElementType> best;
+    const auto rank = [&](const ElementType &type) {
+        return std::tuple(type.cookie() == record.cookie(), type.name() == record.name(), !type.spurious);
+    };
+    for (const auto &[id, type] : device.standardElementTypeCache())
+        if (fits(*type, record) && (!best || rank(*type) > rank(*best)))
+            best = type;
+    // An ID that is not the cookie may have been that of a control with a decoder.
+    return best || savedID == record.cookie() ? best : bestElementType(record);
 }
 
 /// From the forms that older documents have. Null when the block has no control, nothing when its dictionary
@@ -70,10 +86,21 @@ std::optional<std::shared_ptr<HIDElementAttributes>> olderAttributes(const QVari
 const Class HIDElementIdentity::classObject{"HIDElementIdentity", &Object::classObject};
 
 HIDElementIdentity::HIDElementIdentity(const HIDElementAttributes &attributes, qint64 typeID)
-    : elementAttributes_(
-          attributesByApplyingElementType(attributes, elementTypeOf(attributes, typeID).get())),
-      elementTypeID_(typeID)
+    : saved_(std::make_shared<HIDElementAttributes>(attributes.fields(), attributes.deviceAttributes(),
+                                                    attributes.properties())),
+      savedTypeID_(typeID ? typeID : qint32(attributes.cookie())),
+      elementAttributes_(saved_)
 {
+    if (const auto type = elementType())
+        elementAttributes_ = attributesByApplyingElementType(attributes, type.get());
+}
+
+qint64 HIDElementIdentity::elementTypeID() const
+{
+    if (const auto type = elementType())
+        return type->typeID;
+    const auto device = deviceType();
+    return device && device->elementTypeForTypeID(savedTypeID_) ? 0 : savedTypeID_;
 }
 
 std::shared_ptr<DeviceType> HIDElementIdentity::deviceType() const
@@ -83,7 +110,8 @@ std::shared_ptr<DeviceType> HIDElementIdentity::deviceType() const
 
 std::shared_ptr<ElementType> HIDElementIdentity::elementType() const
 {
-    return elementTypeOf(*elementAttributes_, elementTypeID_);
+    const auto device = deviceType();
+    return device ? findControl(*device, *saved_, savedTypeID_) : nullptr;
 }
 
 void HIDElementIdentity::takeAttributesFromElement(const VXHIDElement &element)
@@ -101,13 +129,13 @@ bool HIDElementIdentity::isEqual(const HIDElementIdentity &other) const
 QString HIDElementIdentity::description() const
 {
     return formatted("%@: a:%@ id:%ld", Object::description(), elementAttributes_->description(),
-                     elementTypeID_);
+                     elementTypeID());
 }
 
 void HIDElementIdentity::addToDictionary(QVariantMap &dictionary) const
 {
-    dictionary.insert(HIDElementAttributesKey, elementAttributes_->dictRepresentation(true));
-    dictionary.insert(typeIDKey, elementTypeID_);
+    dictionary.insert(HIDElementAttributesKey, saved_->dictRepresentation(true));
+    dictionary.insert(typeIDKey, savedTypeID_);
 }
 
 std::optional<std::shared_ptr<HIDElementIdentity>>
@@ -124,14 +152,14 @@ HIDElementIdentity::withDictionary(const QVariantMap &dictionary)
         return {};
     }
     if (const auto attributes = HIDElementAttributes::attributesWithDictionary(record))
-        return std::make_shared<HIDElementIdentity>(*attributes, presentTypeID(typeID, *attributes));
+        return std::make_shared<HIDElementIdentity>(*attributes, typeID);
 
     const auto attributes = olderAttributes(dictionary);
     if (!attributes)
         return {};
     if (!*attributes)
         return nullptr;
-    return std::make_shared<HIDElementIdentity>(**attributes, typeID ? typeID : (*attributes)->cookie());
+    return std::make_shared<HIDElementIdentity>(**attributes, typeID);
 }
 
 std::shared_ptr<HIDElementIdentity>
@@ -153,7 +181,8 @@ HIDElementIdentity::byChanging(const HIDElementIdentity *current, std::shared_pt
     fields.index = quint32(deviceIndex);
     const HIDElementAttributes attributes(element->fields(), std::make_shared<HIDDeviceAttributes>(fields));
     const auto type = bestElementType(attributes);
-    return std::make_shared<HIDElementIdentity>(attributes, type ? type->typeID : 0);
+    return std::make_shared<HIDElementIdentity>(*attributesByApplyingElementType(attributes, type.get()),
+                                                type ? type->typeID : 0);
 }
 
 std::shared_ptr<HIDElementIdentity>

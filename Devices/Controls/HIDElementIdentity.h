@@ -10,17 +10,20 @@ public:
     static const Platform::Class classObject;
     const Platform::Class &classOf() const override { return classObject; }
 
-    /// The attributes take over what the element type with that ID says. 0 stands for no element type.
+    /// An ID of 0 stands for the record's cookie.
     HIDElementIdentity(const HIDElementAttributes &attributes, qint64 typeID);
 
-    /// Never null.
+    /// The control as it is known here and now. Never null.
     const std::shared_ptr<HIDElementAttributes> &elementAttributes() const { return elementAttributes_; }
     /// Null when the record has no device.
     const std::shared_ptr<HIDDeviceAttributes> &deviceAttributes() const
     {
         return elementAttributes_->deviceAttributes();
     }
-    qint64 elementTypeID() const { return elementTypeID_; }
+    /// The ID that the control has here, which need not be the one that it was saved with: other machines and
+    /// other releases of a device number its controls differently. 0 when the saved one means another control
+    /// and there is no such control.
+    qint64 elementTypeID() const;
 
     /// What the device types say now. Null when they don't know it.
     std::shared_ptr<DeviceType> deviceType() const;
@@ -36,6 +39,7 @@ public:
 
     // What an input block's dictionary says of its identity.
 
+    /// What the identity was made with, whatever is known of the control here.
     void addToDictionary(QVariantMap &dictionary) const;
     /// Nothing, after a line in the log, when the block is not to be made of that dictionary. Null when it
     /// has no identity.
@@ -54,6 +58,7 @@ public:
                                                                std::shared_ptr<HIDDeviceAttributes> device);
 
 private:
+    const std::shared_ptr<HIDElementAttributes> saved_;
+    const qint64 savedTypeID_;
     std::shared_ptr<HIDElementAttributes> elementAttributes_;
-    qint64 elementTypeID_;
 };

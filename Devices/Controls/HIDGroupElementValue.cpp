@@ -36,6 +36,8 @@ bool HIDGroupElementValue::startEvents()
         std::ranges::all_of(members_, [](const Member &member) { return member.value->startEvents(); });
     if (!running_)
         stopEvents();
+    else if (lookAtMembers())
+        currentValue_ = isRuleMet();
     return running_;
 }
 
@@ -46,11 +48,33 @@ void HIDGroupElementValue::stopEvents()
     running_ = false;
 }
 
+qint64 HIDGroupElementValue::currentValue()
+{
+    if (!running_ && lookAtMembers())
+        currentValue_ = isRuleMet();
+    return currentValue_;
+}
+
 void HIDGroupElementValue::activitySourceValueDidChange(ActivitySourceValue &, qint64, qint64)
 {
-    const auto isAsWanted = [](const Member &member) {
-        return (member.value->currentValue() != 0) == member.isWantedOn;
-    };
-    changeCurrentValueTo(requireAllValues_ ? std::ranges::all_of(members_, isAsWanted)
-                                           : std::ranges::any_of(members_, isAsWanted));
+    lookAtMembers();
+    changeCurrentValueTo(isRuleMet());
+}
+
+/// Answers whether any has changed.
+bool HIDGroupElementValue::lookAtMembers()
+{
+    bool changed = false;
+    for (Member &member : members_) {
+        const bool isOn = member.value->currentValue() != 0;
+        changed |= std::exchange(member.isOn, isOn) != isOn;
+    }
+    return changed;
+}
+
+bool HIDGroupElementValue::isRuleMet() const
+{
+    const auto isAsWanted = [](const Member &member) { return member.isOn == member.isWantedOn; };
+    return requireAllValues_ ? std::ranges::all_of(members_, isAsWanted)
+                             : std::ranges::any_of(members_, isAsWanted);
 }

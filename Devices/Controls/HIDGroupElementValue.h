@@ -24,14 +24,19 @@ public:
     /// All controls or none are followed.
     bool startEvents() override;
     void stopEvents() override;
+    /// 0 until one of the controls has changed, which it may have done while events were stopped.
+    qint64 currentValue() override;
 
 private:
     struct Member {
         std::shared_ptr<HIDElementValue> value;
         bool isWantedOn;
+        bool isOn = false; ///< when it was last looked at
     };
 
     void activitySourceValueDidChange(ActivitySourceValue &, qint64, qint64) override;
+    bool lookAtMembers();
+    bool isRuleMet() const;
 
     std::vector<Member> members_;
     bool requireAllValues_ = false;

@@ -141,6 +141,8 @@ void SourceController::prepare(const std::shared_ptr<HIDActivitySource> &source,
 {
     if (source->coordinator() || !std::ranges::count(sources_, source))
         return;
+    if (const QString problem = source->device()->problem(); !problem.isEmpty())
+        logLine(problem);
     source->setCoordinator(DeviceCoordinator::deviceCoordinatorWithDevice(source->device()));
     sort();
     source->coordinator()->initUserClientInterface();

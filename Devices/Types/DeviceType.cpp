@@ -2,6 +2,7 @@
 
 #include "Devices/Types/DeviceTypesController.h"
 #include "Peribus/Peribus.h"
+#include "Peribus/SpecialDevices.h"
 #include "Platform/TextFormat.h"
 
 #include <ranges>
@@ -89,10 +90,12 @@ std::shared_ptr<DeviceType> DeviceType::withDevice(VXHIDDevice &device)
 
 void DeviceType::updateFromDevice(VXHIDDevice &device)
 {
-    ElementTypes updated;
-    for (const auto &element : device.elements()) {
-        auto type = ElementType::withElement(*element);
-        const auto known = standardElementTypeForCookie(element->cookie());
+    const ElementTypes former = std::exchange(standardElementTypes_, {});
+    for (const auto &element : device.elements())
+        add(standardElementTypes_, ElementType::withElement(*element));
+    addSpecialControls();
+    for (const auto &[id, type] : standardElementTypes_) {
+        const auto known = entryOf(former, id);
         if (known && known->matches(*type, HIDElement::Type | HIDElement::UsagePage | HIDElement::Usage)) {
             type->userClass = known->userClass;
             type->userName = known->userName;
@@ -100,12 +103,20 @@ void DeviceType::updateFromDevice(VXHIDDevice &device)
             type->hidden = known->hidden;
             type->spurious = known->spurious;
         }
-        add(updated, std::move(type));
     }
-    standardElementTypes_ = std::move(updated);
     fields_.manufacturer = device.manufacturer();
     fields_.product = device.product();
     fields_.maxCookie = device.maxCookie();
+}
+
+void DeviceType::addSpecialControls()
+{
+    for (const SpecialControl &control : specialControlsOf(fields_)) {
+        // Some devices have elements for them, but those don't say which block suits them.
+        const auto known = entryOf(standardElementTypes_, control.fields.cookie);
+        if (!known || (known->className().isEmpty() && known->typeMatchesMask(HIDElement::Features)))
+            add(standardElementTypes_, ElementType::withSpecialControl(control));
+    }
 }
 
 std::shared_ptr<DeviceType> DeviceType::withDictionary(const QVariantMap &dictionary, quint64 minimumVersion,
@@ -232,6 +243,25 @@ std::shared_ptr<DeviceType> DeviceType::deviceTypeByMergingDeviceType(const Devi
         }
         merged->add(merged->nonStandardElementTypes_, std::move(copied));
     }
+    return merged;
+}
+
+std::shared_ptr<DeviceType> DeviceType::deviceTypeByMergingBuiltInType(const DeviceType &builtIn,
+                                                                       bool isUsersType) const
+{
+    const auto merged = deviceTypeByMergingDeviceType(builtIn, true);
+    if (isUsersType)
+        merged->hidden = hidden;
+    for (const auto types : {&DeviceType::standardElementTypes_, &DeviceType::nonStandardElementTypes_})
+        for (const auto &[id, own] : this->*types) {
+            const auto type = entryOf(merged.get()->*types, id);
+            if (!type) {
+                merged->add(merged.get()->*types, own->copy());
+            } else if (isUsersType) {
+                type->hidden = own->hidden;
+                type->scroll = own->scroll;
+            }
+        }
     return merged;
 }
 

@@ -27,6 +27,12 @@ public:
     /// A copy that takes over what the other says, and has the other's controls only.
     std::shared_ptr<DeviceType> deviceTypeByMergingDeviceType(const DeviceType &other,
                                                               bool otherHasPriority) const;
+    /// The same with one that comes with the program, which need not list all controls. What the user hid or
+    /// keeps from scrolling stays so, once this is a type that the user has.
+    std::shared_ptr<DeviceType> deviceTypeByMergingBuiltInType(const DeviceType &builtIn,
+                                                               bool isUsersType) const;
+    /// Adds the lights and settings that such devices have without declaring them.
+    void addSpecialControls();
 
     QString userManufacturer;
     QString userProduct;

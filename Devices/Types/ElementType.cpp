@@ -3,6 +3,7 @@
 #include "Devices/Controls/HIDAdditions.h"
 #include "Devices/Types/DeviceType.h"
 #include "Peribus/Peribus.h"
+#include "Peribus/SpecialDevices.h"
 #include "Platform/Log.h"
 #include "Platform/TextFormat.h"
 
@@ -68,6 +69,18 @@ std::shared_ptr<ElementType> ElementType::withElement(const HIDElement &element)
     return type;
 }
 
+std::shared_ptr<ElementType> ElementType::withSpecialControl(const SpecialControl &control)
+{
+    static constexpr const char *classes[] = {"LEDElement", "BooleanFeatureElement", "NumberFeatureElement",
+                                              "RGBFeatureElement"};
+    const auto type = std::make_shared<ElementType>();
+    type->fields_ = control.fields;
+    type->typeID = type->cookie();
+    type->standardClass = classes[control.kind];
+    type->elementTypeVersion = DeviceType::currentVersion;
+    return type;
+}
+
 std::shared_ptr<ElementType> ElementType::elementTypeWithDictionary(const QVariantMap &dictionary)
 {
     const auto isThere = [&](const Setting &setting) { return dictionary.contains(setting.key); };
@@ -90,7 +103,7 @@ bool ElementType::initWithDictionary(const QVariantMap &dictionary)
     if (!PropertyHolder::initWithDictionary(dictionary))
         return false;
     if (!dictionary.contains("TypeID"))
-        typeID = cookie();
+        typeID = qint32(cookie()); // as it will be read from its own key
     // Older releases offered controls that have no name.
     if (elementTypeVersion <= 409 && isStandard() && hidUsageType() != HIDUsageType::Known)
         hidden = true;

@@ -4,6 +4,7 @@
 #include "Peribus/VXHIDDevice.h"
 
 class DeviceType;
+struct SpecialControl;
 
 /// How one control of a kind of device is called, shown and decoded. Most stand for one element of the
 /// device, by its cookie. Those of the classes below are cut out of an element's value and can share its
@@ -15,6 +16,7 @@ public:
     const HolderClass &classOf() const override { return classObject; }
 
     static std::shared_ptr<ElementType> withElement(const HIDElement &element);
+    static std::shared_ptr<ElementType> withSpecialControl(const SpecialControl &control);
     /// In the class that the dictionary has the keys of. Null, after a line in the log, when it can't be
     /// read.
     static std::shared_ptr<ElementType> elementTypeWithDictionary(const QVariantMap &dictionary);

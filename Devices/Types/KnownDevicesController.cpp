@@ -73,8 +73,8 @@ void KnownDevicesController::rebuild()
     refreshFromFactoryDeviceTypes();
 }
 
-/// False, after a line in the log, when the dictionary holds something else than it should. What comes before
-/// that is taken.
+/// False, after a line in the log, when the dictionary holds something else than it should. All the rest
+/// is taken.
 bool KnownDevicesController::buildDeviceTypesWithDictionary(const QVariantMap &dictionary)
 {
     const auto readSet = [&](const char *key, const HolderClass &kind, const auto &add) {
@@ -91,12 +91,11 @@ bool KnownDevicesController::buildDeviceTypesWithDictionary(const QVariantMap &d
     const auto readInto = [&](const char *key, DeviceTypeSet &types) {
         return readSet(key, DeviceType::classObject, [&](const auto &type) { put(type, types); });
     };
-    if (!readSet("UserDeviceTypes", UserDeviceType::classObject,
-                 [this](const auto &type) { addDeviceType(type); }) ||
-        !readInto("MasterDeviceTypes", masterDeviceTypes_) ||
-        !readInto("ImportedDeviceTypes", importedDeviceTypes_) ||
-        !readInto("FactoryDeviceTypes", factoryDeviceTypes_))
-        return false;
+    bool isAllRead = readSet("UserDeviceTypes", UserDeviceType::classObject,
+                             [this](const auto &type) { addDeviceType(type); });
+    isAllRead &= readInto("MasterDeviceTypes", masterDeviceTypes_);
+    isAllRead &= readInto("ImportedDeviceTypes", importedDeviceTypes_);
+    isAllRead &= readInto("FactoryDeviceTypes", factoryDeviceTypes_);
 
     const QVariant keys = dictionary.value("ExplicitDeviceTypes", QVariantList());
     if (!isArray(keys))
@@ -104,17 +103,21 @@ bool KnownDevicesController::buildDeviceTypesWithDictionary(const QVariantMap &d
     for (const QVariant &key : keys.toList())
         if (isString(key))
             explicitDeviceTypes_.insert(key.toString());
-    return true;
+    return isAllRead;
 }
 
 /// A new release of the program may know devices better that the user has already.
 void KnownDevicesController::refreshFromFactoryDeviceTypes()
 {
     std::erase_if(deviceTypes_, [](const auto &entry) { return entry.second.empty(); });
-    for (auto &[key, versions] : deviceTypes_)
-        if (const auto factory = deviceTypeForDevice(*versions.front(), factoryDeviceTypes_, true))
-            for (auto &type : versions)
-                type = type->deviceTypeByMergingDeviceType(*factory, true);
+    for (auto &[key, versions] : deviceTypes_) {
+        const auto factory = deviceTypeForDevice(*versions.front(), factoryDeviceTypes_, true);
+        for (auto &type : versions) {
+            if (factory)
+                type = type->deviceTypeByMergingBuiltInType(*factory, true);
+            type->addSpecialControls();
+        }
+    }
 }
 
 std::shared_ptr<DeviceType>
@@ -129,7 +132,7 @@ KnownDevicesController::deviceTypeForDevice(const HIDDevice &device, bool requir
     if (!master)
         return nullptr;
 
-    const auto type = factory ? master->deviceTypeByMergingDeviceType(*factory, true) : master->copy();
+    const auto type = factory ? master->deviceTypeByMergingBuiltInType(*factory, false) : master->copy();
     if (const auto otherVersion = deviceTypeForDevice(device, deviceTypes_, false))
         type->hidden |= otherVersion->hidden;
     addDeviceType(type);

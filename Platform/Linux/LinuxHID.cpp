@@ -182,8 +182,15 @@ public:
     ~LinuxHIDDevice() override { close(); }
 
     const QByteArray &node() const { return node_; }
-    /// Whether it could not be opened for want of rights.
-    bool wasRefused() const { return wasRefused_; }
+    /// Whether it could not be opened, in a way that the user can mend.
+    bool wasRefused() const { return openError_ == EACCES || openError_ == EPERM || openError_ == ENOENT; }
+
+    QVariant property(const QString &key) const override
+    {
+        if (key == "Problem" && openError_)
+            return adviceForDeviceNode(property("Product").toString(), QFile::decodeName(node_), openError_);
+        return HIDReportDevice::property(key);
+    }
 
     ResultCode open() override;
     void close() override;
@@ -200,7 +207,7 @@ private:
     const QByteArray usbNode_;
     const int usbInterface_;
     OpenFile file_;
-    bool wasRefused_ = false;
+    int openError_ = 0;
     std::unique_ptr<QSocketNotifier> notifier_;
     std::vector<quint8> buffer_;
 };
@@ -210,11 +217,9 @@ ResultCode LinuxHIDDevice::open()
     if (file_)
         return resultSuccess;
     OpenFile file(node_);
-    if (!file) {
-        const ResultCode result = resultOfError();
-        wasRefused_ = result == resultExclusiveAccess;
-        return result;
-    }
+    openError_ = file ? 0 : errno;
+    if (!file)
+        return resultOfError();
     file_ = std::move(file);
     notifier_ = std::make_unique<QSocketNotifier>(file_.get(), QSocketNotifier::Read);
     QObject::connect(notifier_.get(), &QSocketNotifier::activated, notifier_.get(),
@@ -429,17 +434,30 @@ void LinuxHIDSystem::removeDevice(const char *node)
     }
 }
 
-static QString adviceOnRights(const QString &what, const QByteArray &node)
+QString adviceForDeviceNode(const QString &product, const QString &node, int error)
 {
-    return Bundle::localized("You may not use %1 (%2). To allow it, copy %3 to /etc/udev/rules.d and "
-                             "then run \"udevadm control --reload\" and \"udevadm trigger\", all as "
-                             "the administrator.")
-        .arg(what, QFile::decodeName(node), Bundle::resource("70-gantrix.rules"));
+    const QString rules = Bundle::resource("70-gantrix.rules");
+    if (error == EACCES || error == EPERM)
+        return Bundle::localized("You may not use %1 (%2). To allow it, copy %3 to /etc/udev/rules.d and "
+                                 "then run \"udevadm control --reload\" and \"udevadm trigger\", all as "
+                                 "the administrator.")
+            .arg(product, node, rules);
+    if (error == ENOENT)
+        return Bundle::localized(
+                   "%1 is plugged in, but its node %2 is missing. Plug it in again; a container "
+                   "or sandbox must be given the node. The rights to it come with %3 in "
+                   "/etc/udev/rules.d.")
+            .arg(product, node, rules);
+    return Bundle::localized("%1 (%2) can't be opened: %3").arg(product, node, qt_error_string(error));
 }
 
 static QString adviceOnUhid()
 {
-    return adviceOnRights(Bundle::localized("virtual devices"), UhidDevice::node);
+    if (::access(UhidDevice::node, F_OK) != 0)
+        return Bundle::localized("Virtual devices need %1, which is missing. Run \"modprobe uhid\" as the "
+                                 "administrator. The rights to it come with %2 in /etc/udev/rules.d.")
+            .arg(UhidDevice::node, Bundle::resource("70-gantrix.rules"));
+    return adviceForDeviceNode(Bundle::localized("virtual devices"), UhidDevice::node, EACCES);
 }
 
 std::unique_ptr<PublishedHID> LinuxHIDSystem::publish(const HIDModel &model)
@@ -453,18 +471,11 @@ std::unique_ptr<PublishedHID> LinuxHIDSystem::publish(const HIDModel &model)
     return device;
 }
 
+/// Only those who have virtual devices need to know. What keeps an attached device from being opened is that
+/// device's "Problem", since only the program can say whether it would use it.
 QStringList LinuxHIDSystem::problems() const
 {
-    QStringList result;
-    for (const auto &device : devices()) {
-        const QByteArray &node = static_cast<const LinuxHIDDevice &>(*device).node();
-        if (::access(node, R_OK | W_OK) != 0)
-            result.append(adviceOnRights(device->property("Product").toString(), node));
-    }
-    // Only those who have virtual devices need to know.
-    if (uhidWasRefused_)
-        result.append(adviceOnUhid());
-    return result;
+    return uhidWasRefused_ ? QStringList{adviceOnUhid()} : QStringList();
 }
 
 } // namespace Platform

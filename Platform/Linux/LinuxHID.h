@@ -42,4 +42,7 @@ private:
     bool uhidWasRefused_ = false;
 };
 
+/// What the user is told of a device whose node gave that `errno`.
+QString adviceForDeviceNode(const QString &product, const QString &node, int error);
+
 } // namespace Platform

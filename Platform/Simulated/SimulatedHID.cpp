@@ -50,6 +50,13 @@ public:
 
     void unplug() { device_ = nullptr; }
 
+    QVariant property(const QString &key) const override
+    {
+        if (key == "Problem" && device_ && device_->openResult != resultSuccess)
+            return "You may not use " + device_->model_.product + ".";
+        return HIDReportDevice::property(key);
+    }
+
     void send(const QByteArray &report)
     {
         if (!isOpen_)

@@ -1,6 +1,8 @@
 #include "Support/Sources.h"
 
+#include "Devices/Controls/HIDElementValue.h"
 #include "Devices/DeviceProgramming.h"
+#include "Peribus/Peribus.h"
 #include "Support/TestMachine.h"
 
 #include <gmock/gmock.h>
@@ -171,6 +173,60 @@ TEST_F(DeviceCoordinatorTest, FindsTheControlThatARecordMeans)
     fields.usage = 0;
     fields.cookie = button_;
     EXPECT_EQ(coordinator_->findElementWithElement(HIDElementAttributes(fields))->cookie(), button_);
+}
+
+/// With inputs of a signed byte each, which have the usages and cookies from 2 to 21.
+HIDModel plainDevice(quint16 vendorID, quint16 productID)
+{
+    return {vendorID, productID, "Testwerk", "Plain",
+            QByteArray::fromHex("05 0C 09 01 A1 01  19 02 29 15 15 81 25 7F 75 08 95 14 81 02  C0")};
+}
+
+TEST_F(DeviceCoordinatorTest, DropsTheMeaninglessZerosOfOnePad)
+{
+    for (const int productID : {1114, 1117}) {
+        SimulatedHID model(testMachine(), plainDevice(1523, quint16(productID)));
+        const auto pad = listener("pad");
+        pad->registration = Sources::attach(model)->coordinator()->addElementNotification(pad, 21);
+        const quint64 before = passes();
+        model.set(0x0C, 21, 1);
+        model.set(0x0C, 21, 0);
+        testMachine().settle();
+        EXPECT_EQ(heard().join(", "), productID == 1114 ? "pad 1" : "pad 1, pad 0");
+        EXPECT_EQ(passes() - before, productID == 1114 ? 1u : 2u);
+    }
+}
+
+TEST_F(DeviceCoordinatorTest, TellsTheHalvesOfADeviceApart)
+{
+    Peribus::createElements = false; // and its type is known, so nobody else asks for its controls
+    SimulatedHID model(testMachine(), plainDevice(0x0925, 0x1234));
+    Sources::attach(model);
+    model.detach();
+    const auto source = Sources::attach(model);
+    const auto valueWithID = [&](int typeID) {
+        const auto value = HIDElementValue::hidElementValueWithElement(
+            ElementType::elementTypeWithDictionary({{"TypeID", typeID},
+                                                    {HIDElementCookieKey, 5},
+                                                    {HIDElementTypeKey, 1},
+                                                    {HIDElementUsagePageKey, 0x0C},
+                                                    {HIDElementUsageKey, 5}}),
+            source);
+        EXPECT_TRUE(value->startEvents());
+        return value;
+    };
+    const auto left = valueWithID(-1999), right = valueWithID(-2000), both = valueWithID(-3000);
+    const auto valuesAfter = [&](int half, int value) {
+        model.set(0x0C, 3, half);
+        model.set(0x0C, 5, value);
+        testMachine().settle();
+        return std::vector{left->currentValue(), right->currentValue(), both->currentValue()};
+    };
+    EXPECT_THAT(valuesAfter(0, 1), ElementsAre(1, 0, 1));
+    EXPECT_THAT(valuesAfter(-1, 2), ElementsAre(1, 2, 2));
+    EXPECT_THAT(valuesAfter(5, 3), ElementsAre(1, 3, 3));
+    EXPECT_THAT(valuesAfter(0, 4), ElementsAre(4, 3, 4));
+    EXPECT_FALSE(source->coordinator()->addElementNotification(listener("none"), 22));
 }
 
 } // namespace

@@ -160,7 +160,9 @@ TEST_F(VXHIDDeviceTest, ItsClientMayLetGoOfItWhileItIsCalled)
 
 TEST_F(VXHIDDeviceTest, ReadsAndWritesValues)
 {
-    SimulatedHID model(testMachine(), HIDModels::keypad());
+    HIDModel plain = HIDModels::keypad();
+    plain.productID = 1; // none that is written to in ways of its own
+    SimulatedHID model(testMachine(), plain);
     const Device keypad = attach(model);
     const quint32 first = cookieOf(*keypad, 0xFF00, 3);
     const quint32 second = cookieOf(*keypad, 0xFF00, 4);

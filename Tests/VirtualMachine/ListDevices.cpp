@@ -84,8 +84,9 @@ int main(int argc, char **argv)
                             listeners.erase(device);
                         });
     machine.mainLoop().callLater([&] {
-        for (const QString &problem : machine.hid().problems())
-            say("problem: %s\n", qPrintable(problem));
+        for (const auto &[device, listener] : listeners)
+            if (const QVariant problem = device->property("Problem"); problem.isValid())
+                say("problem: %s\n", qPrintable(problem.toString()));
         say("All devices are listed.\n");
     });
     return machine.mainLoop().run();

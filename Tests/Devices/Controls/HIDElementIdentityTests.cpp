@@ -73,10 +73,14 @@ TEST_F(HIDElementIdentityTest, FindsASavedControlAgain)
         {"saved without an ID", fire, 4, 4, "Fire"},
         {"another release of the device has other cookies",
          with(control(button(40, 2, "Jump")), {{"ElementTypeID", 41}}), 5, 5, "Jump"},
-        {"a control that is gone", with(control(button(40, 7, "Duck")), {{"ElementTypeID", 41}}), 41, 0,
+        {"a control that is gone", with(control(button(40, 7, "Duck")), {{"ElementTypeID", 41}}), 41, 40,
          "Duck"},
+        {"its number means another control here", control(button(4, 2, "Button 2")), 5, 5, "Jump"},
+        {"and there is no such control", control(button(4, 7, "Duck")), 0, 4, "Duck"},
+        {"a record without usages", control(button(4, 0, "Jump")), 4, 4, "Fire"},
+        {"a cookie below 0", control(button(-3, 7, "Duck")), -3, quint32(-3), "Duck"},
         {"a decoder", with(fire, {{"ElementTypeID", -1}}), -1, 4, "Both"},
-        {"an unknown device", control(button(4, 1, "Tread"), pedal), 4, 0, "Tread"},
+        {"an unknown device", control(button(4, 1, "Tread"), pedal), 4, 4, "Tread"},
     };
     for (const Case &one : cases) {
         SCOPED_TRACE(one.title);
@@ -88,6 +92,10 @@ TEST_F(HIDElementIdentityTest, FindsASavedControlAgain)
         QVariantMap saved;
         identity->addToDictionary(saved);
         EXPECT_EQ(read(saved)->elementTypeID(), one.typeID);
+        const auto record = [](const QVariantMap &block) {
+            return HIDElementAttributes::attributesWithDictionary(block[HIDElementAttributesKey]);
+        };
+        EXPECT_TRUE(record(saved)->matches(*record(one.block), ~0u)) << "what was saved stays";
     }
 }
 

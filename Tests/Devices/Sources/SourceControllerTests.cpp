@@ -3,6 +3,7 @@
 #include "Devices/Types/KnownDevicesController.h"
 #include "Devices/UsedDevices.h"
 #include "Peribus/Peribus.h"
+#include "Platform/Log.h"
 #include "Support/TestMachine.h"
 
 #include <gmock/gmock.h>
@@ -180,6 +181,21 @@ TEST_F(SourceControllerTest, UsesTheDevicesThatTheProgramIsMadeFor)
     for (const auto &source : controller_.allSources())
         names << source->name();
     EXPECT_THAT(names, ElementsAre("Keyboard", "Keypad"));
+}
+
+TEST_F(SourceControllerTest, TellsOfMissingRightsToThoseDevicesWhenTheyCome)
+{
+    useOwnChoiceOfDevices();
+    SimulatedHID models[] = {{testMachine(), HIDModels::mouse()}, {testMachine(), HIDModels::keypad()}};
+    LogCapture log;
+    for (SimulatedHID &model : models) {
+        testMachine().advance(60);
+        model.openResult = resultExclusiveAccess;
+        model.attach();
+    }
+    testMachine().settle();
+    EXPECT_THAT(log.messages().filter("may not"), ElementsAre("You may not use Keypad."));
+    EXPECT_THAT(problemsOfUsedDevices(), ElementsAre("You may not use Keypad."));
 }
 
 } // namespace

@@ -142,13 +142,31 @@ TEST_F(KnownDevicesControllerTest, LaysTheProgramsOwnTypesOverWhatItLearns)
     auto known = startWith({{"FactoryDeviceTypes", factory}});
     known->updateDeviceType(*device);
     EXPECT_EQ(known->deviceTypeForDevice(*device)->coordinatorClass, "LeopardDeviceCoordinator");
-    EXPECT_EQ(known->deviceTypeForDevice(*device)->standardElementTypes().size(), 1);
-    EXPECT_GT(known->masterDeviceTypeForDevice(*device)->standardElementTypes().size(), 1);
+    EXPECT_EQ(known->deviceTypeForDevice(*device)->elementTypeForTypeID(4)->name(), "Button 1");
+    EXPECT_EQ(known->deviceTypeForDevice(*device)->standardElementTypes().size(),
+              known->masterDeviceTypeForDevice(*device)->standardElementTypes().size())
+        << "also the controls that it does not list";
 
-    const QVariantList users{stored(0x100, {{"UserDeviceProduct", "Desk"}})};
+    QVariantMap unwanted = button;
+    unwanted.insert({{"UserHidden", true}, {"UserScroll", false}});
+    const QVariantList users{
+        stored(0x100, {{"UserDeviceProduct", "Desk"}, {HIDElementCookieKey, QVariantMap{{"4", unwanted}}}})};
     known = startWith({{"FactoryDeviceTypes", factory}, {"UserDeviceTypes", QVariantMap{{key_, users}}}});
     EXPECT_EQ(known->deviceTypeForDevice(*device)->coordinatorClass, "LeopardDeviceCoordinator");
     EXPECT_EQ(known->deviceTypeForDevice(*device)->product(), "Desk");
+    const auto control = known->deviceTypeForDevice(*device)->elementTypeForTypeID(4);
+    EXPECT_TRUE(control->hidden && !control->scroll);
+    EXPECT_EQ(known->deviceTypeForDevice(*device)->elementTypeForTypeID(1000)->className(), "LEDElement")
+        << "a light that the keypad does not declare";
+}
+
+TEST_F(KnownDevicesControllerTest, AControlKeepsItsIDFromSaveToSave)
+{
+    QVariantMap odd = button;
+    odd.insert(HIDElementCookieKey, -3);
+    const QVariantMap saved =
+        type(1, {{HIDElementCookieKey, QVariantMap{{"-3", odd}}}})->dictRepresentation();
+    EXPECT_EQ(DeviceType::withDictionary(saved, 450)->dictRepresentation(), saved);
 }
 
 TEST_F(KnownDevicesControllerTest, ReadsWhatItCan)
@@ -159,7 +177,10 @@ TEST_F(KnownDevicesControllerTest, ReadsWhatItCan)
     EXPECT_EQ(known->masterDeviceTypeForDevice(*type(3))->version(), 3);
 
     LogCapture log;
-    known = startWith({{"UserDeviceTypes", several}, {"MasterDeviceTypes", "none"}});
+    known = startWith({{"UserDeviceTypes", several},
+                       {"MasterDeviceTypes", "none"},
+                       {"ExplicitDeviceTypes", QVariantList{key_ + "#0002"}}});
+    EXPECT_TRUE(known->canEditDeviceType(*type(2))) << "what comes after the bad value";
     EXPECT_THAT(versions(*known), ElementsAre(2));
     EXPECT_THAT(log.messages(), ElementsAre("object is not a dictionary"));
     EXPECT_EQ(readPropertyListFile(path_ + ".damaged").value.toMap().value("MasterDeviceTypes"), "none");

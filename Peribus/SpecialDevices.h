@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Peribus/VXHIDDevice.h"
+
+/// Pads, keypads and mice with lights and settings that their report descriptors don't tell of. These are
+/// written with `VXHIDDevice::setValueEvent` like any other control, under cookies that are the same on every
+/// machine.
+
+struct SpecialControl {
+    /// What its value is.
+    enum Kind { Light, Choice, Number, Color };
+
+    Kind kind;
+    HIDElementFields fields;
+};
+
+/// Those that users may be offered. None for most devices.
+std::vector<SpecialControl> specialControlsOf(const HIDDeviceFields &device);
+
+/// Null when the device is none of these.
+std::shared_ptr<VXHIDDevice> makeSpecialDevice(const std::shared_ptr<Platform::HIDInterface> &hid);

@@ -1,0 +1,184 @@
+#include "Programming/Sources/DeviceElement.h"
+
+#include "Devices/Sources/SourceController.h"
+#include "Devices/Types/KnownDevicesController.h"
+#include "Programming/ElementCollection.h"
+
+using namespace Platform;
+
+using Attributes = std::shared_ptr<HIDDeviceAttributes>;
+
+const Setting DeviceElement::settings[] = {
+    {.key = HIDDeviceAttributesKey,
+     .property = {},
+     .field = {&DeviceElement::storedAttributes, &DeviceElement::takeStoredAttributes},
+     .reading = Reading::Dictionary},
+    {.property = "Attributes",
+     .field = {&DeviceElement::attributesProperty, &DeviceElement::changeDeviceAttributesTo},
+     .touches = Face},
+    {.property = "Index", .field = {&DeviceElement::index}},
+};
+
+const ElementClass DeviceElement::classObject{"DeviceElement",
+                                              ModifiedActionElement::classObject,
+                                              makeElement<DeviceElement>,
+                                              {.type = "Device",
+                                               .name = "Controller",
+                                               .icon = "GenericDevice",
+                                               .colors = BlockColors::DeviceInput,
+                                               .outputs = {{.type = ConnectionType::Binary, .y = 29}},
+                                               .settings = settings}};
+
+QVariantMap DeviceElement::defaultDictionaryWithSource(const ActivitySource &source)
+{
+    QVariantMap dictionary = defaultDictionary(classObject);
+    if (const auto *hid = as<HIDActivitySource>(&source))
+        dictionary.insert(HIDDeviceAttributesKey, hid->device()->attributes()->dictRepresentation(false));
+    return dictionary;
+}
+
+// Evaluation
+
+bool DeviceElement::updateOutputValue(bool actionsEnabled, bool)
+{
+    const qint32 value = gatedValue(isAttached_).value_or(output().value());
+    return value != output().value() && setOutput(value, actionsEnabled);
+}
+
+void DeviceElement::determineInitialValue()
+{
+    ModifiedActionElement::determineInitialValue();
+    findActivitySource();
+    updateOutputValue(false, true);
+}
+
+bool DeviceElement::modifierChanged(ModifierElement &modifier)
+{
+    const bool changed = ModifiedActionElement::modifierChanged(modifier);
+    if (changed && updateOnModifierChange())
+        requestOutputIfChanged();
+    return changed;
+}
+
+void DeviceElement::requestOutputIfChanged()
+{
+    if (gatedValue(isAttached_).value_or(output().value()) != output().value())
+        requestPageUpdates(1, false);
+}
+
+void DeviceElement::findActivitySource()
+{
+    isAttached_ = deviceAttributes_ &&
+                  SourceController::sharedSourceController().activitySourceForAttributes(*deviceAttributes_);
+}
+
+void DeviceElement::hierarchyDidChange()
+{
+    ModifiedActionElement::hierarchyDidChange();
+    sourceObservations_.clear();
+    if (!rootGroup())
+        return;
+    findActivitySource();
+    for (const auto &name :
+         {SourceControllerDidAddSourceNotification, SourceControllerDidRemoveSourceNotification})
+        sourceObservations_.observe(name, [this](const Notification &) {
+            const bool wasAttached = isAttached_;
+            findActivitySource();
+            if (isAttached_ != wasAttached)
+                requestOutputIfChanged();
+        });
+}
+
+void DeviceElement::tearDown()
+{
+    sourceObservations_.clear();
+    ModifiedActionElement::tearDown();
+}
+
+// Settings
+
+QVariant DeviceElement::storedAttributes() const
+{
+    return deviceAttributes_ ? deviceAttributes_->dictRepresentation(false) : QVariant();
+}
+
+bool DeviceElement::takeStoredAttributes(const QVariant &value)
+{
+    deviceAttributes_ = HIDDeviceAttributes::attributesWithDictionary(value);
+    return true;
+}
+
+QVariant DeviceElement::attributesProperty() const
+{
+    return deviceAttributes_ ? QVariant::fromValue(deviceAttributes_) : nullMarker();
+}
+
+bool DeviceElement::changeDeviceAttributesTo(const QVariant &value)
+{
+    const auto attributes = value.value<Attributes>();
+    if (std::exchange(deviceAttributes_, attributes) == attributes)
+        return false;
+    findActivitySource();
+    return true;
+}
+
+bool DeviceElement::doChange(const QString &property, const QVariant &value)
+{
+    if (property != "Index")
+        return ModifiedActionElement::doChange(property, value);
+    if (!deviceAttributes_)
+        return false;
+    HIDDeviceFields fields = deviceAttributes_->fields();
+    fields.index = quint32(std::max(value.toInt(), 0));
+    return doChange("Attributes", QVariant::fromValue(std::make_shared<HIDDeviceAttributes>(fields)));
+}
+
+/// Records of the same kind of device count as equal.
+bool DeviceElement::commonPropertiesWithDictionary(QVariantMap &properties) const
+{
+    const QVariant shown = properties.take("Attributes");
+    const bool changed = ModifiedActionElement::commonPropertiesWithDictionary(properties);
+    if (!shown.isValid())
+        return changed;
+    const auto other = shown.value<Attributes>();
+    if (other && deviceAttributes_ ? !other->isSameKindAs(*deviceAttributes_) : other != deviceAttributes_)
+        return true;
+    properties.insert("Attributes", shown);
+    return changed;
+}
+
+void DeviceElement::addExportDependencies(ExportDependencies &dependencies) const
+{
+    if (const auto type = deviceType())
+        dependencies.deviceTypes.push_back(type);
+}
+
+// What it shows
+
+std::shared_ptr<DeviceType> DeviceElement::deviceType() const
+{
+    return deviceAttributes_
+               ? KnownDevicesController::sharedController().deviceTypeForDevice(*deviceAttributes_)
+               : nullptr;
+}
+
+void DeviceElement::updateImageBuilder(ElementImageBuilder &builder) const
+{
+    const auto type = deviceType();
+    builder.backgroundPrimaryValue = type                ? type->product()
+                                     : deviceAttributes_ ? deviceAttributes_->product()
+                                                         : QString();
+}
+
+QStringList DeviceElement::settingsLines() const
+{
+    static constexpr KnownText reports[] = {"Report: Any Controller", "Report: The First Controller",
+                                            "Report: The Second Controller", "Report: The Third Controller",
+                                            "Report: The Fourth Controller"};
+    const auto type = deviceType();
+    QStringList lines = ModifiedActionElement::settingsLines();
+    lines << localized("Controller: %@", type ? type->product() : QString(""));
+    if (const size_t number = index().toUInt(); number < std::size(reports))
+        lines << localized(reports[number]);
+    return lines;
+}
