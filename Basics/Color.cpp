@@ -3,6 +3,8 @@
 #include "Basics/TextScanner.h"
 #include "Platform/Log.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <cmath>
 
@@ -33,6 +35,27 @@ const QByteArray archiveMark = "GantrixColor1 ";
 
 /// Also for what is no number at all.
 double limited(double component) { return component > 0 ? std::min(component, 1.0) : 0; }
+
+/// Other systems archive a plain colour as a property list that holds its components as one short text, after
+/// the byte or three that say how long it is.
+std::optional<Color> plainColorInKeyedArchive(const QByteArray &data)
+{
+    static const QRegularExpression components(R"((?:O\x10[\s\S]|[@-N])((?:[\d.]+ ){0,3}[\d.]+)\x00)");
+    const bool isRGB = data.contains("NSRGB");
+    if (!data.startsWith("bplist00") || !(isRGB || data.contains("NSWhite")) ||
+        data.contains("NSCatalogName"))
+        return std::nullopt;
+    std::vector<double> numbers;
+    const QString text = components.match(QString::fromLatin1(data.left(1 << 16))).captured(1);
+    for (const QString &number : text.split(' ', Qt::SkipEmptyParts))
+        numbers.push_back(number.toDouble());
+    const size_t count = isRGB ? 4 : 2;
+    if (numbers.size() == count - 1)
+        numbers.push_back(1);
+    if (numbers.size() != count)
+        return std::nullopt;
+    return Color(isRGB ? Color::CalibratedRGB : Color::CalibratedWhite, numbers);
+}
 
 } // namespace
 
@@ -109,7 +132,7 @@ QByteArray Color::vxw_archivedData() const { return archiveMark + vxw_stringValu
 std::optional<Color> Color::vxw_colorWithArchivedData(const QByteArray &data)
 {
     if (!data.startsWith(archiveMark))
-        return std::nullopt;
+        return plainColorInKeyedArchive(data);
     return vxw_colorWithString(QString::fromUtf8(data.sliced(archiveMark.size())));
 }
 

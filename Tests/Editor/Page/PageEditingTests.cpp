@@ -1,0 +1,377 @@
+#include "EditedPage.h"
+
+#include "Basics/CorvanePrefs.h"
+#include "Editor/Application/Selection.h"
+#include "Editor/Page/BlockCatalogue.h"
+#include "Editor/Page/BlockDrag.h"
+#include "Editor/Page/NoteBox.h"
+#include "Editor/Page/PageGestures.h"
+#include "Platform/Log.h"
+
+#include <QMimeData>
+#include <QRandomGenerator>
+#include <QUrl>
+
+#include <gtest/gtest.h>
+
+using namespace Platform;
+
+namespace
+{
+
+using Data = std::unique_ptr<QMimeData>;
+
+struct PageEditing : testing::Test, EditedPage {
+    PageEditing() { editor.setPage(shared(&page())); }
+
+    void drag(const QPointF &from, const QPointF &to, Qt::KeyboardModifiers held = {})
+    {
+        gestures.mouseDown(from, held & ~Qt::ControlModifier);
+        gestures.mouseDragged(to, held);
+        gestures.mouseUp();
+        undoManager->endTurn();
+    }
+    void click(const QString &name, Qt::KeyboardModifiers held = {}, int count = 1)
+    {
+        for (int i = 0; i < count; ++i) {
+            gestures.mouseDown(bodyOf(name), held, i == 1);
+            gestures.mouseUp();
+        }
+    }
+    Blocks blocks(const QStringList &names) const
+    {
+        Blocks found;
+        for (const QString &name : names)
+            found.push_back(shared(&block(name)));
+        return found;
+    }
+    bool drop(const QMimeData &data, const QPointF &pointer, const std::optional<QPointF> &grip = QPointF())
+    {
+        testMachine().advance(1);
+        PageDrop pageDrop(editor, data, grip);
+        pageDrop.movePointerTo(pointer, true);
+        return pageDrop.perform();
+    }
+    static Data newBlock(const QVariant &dictionary)
+    {
+        return Data(BlockDrag::dataWith({{BlockDrag::newActionElementProperties, dictionary}}));
+    }
+    QPointF primaryLocation() const { return editor.selection.primary()->locationInWorkspace(); }
+
+    PageEditor editor;
+    PageGestures gestures{editor};
+};
+
+TEST(PageDragMap, PrefersAboveAndLeftThenBelowAndRight)
+{
+    const QPointF wanted(50.2, 50.2), above(50, 49), below(50, 51), right(51, 50);
+    for (const auto &[free, closest] :
+         std::vector<std::pair<std::vector<QPointF>, QPointF>>{{{below, right}, below},
+                                                               {{below, right, above}, above},
+                                                               {{{50, 50}}, wanted},
+                                                               {{{500, 5}}, {50, 50}}}) {
+        PageDragMap map({0, 0, 200, 100});
+        map.addUnavailableArea({-10, -10, 300, 300}, free);
+        EXPECT_EQ(map.closestAvailablePointToPoint(wanted), closest);
+        EXPECT_FALSE(map.isAvailableDragPoint({-0.2, 0}) || map.isAvailableDragPoint({200, 0}));
+    }
+}
+
+TEST(PageDragMap, FindsTheNearestFreePointAmongManyAreas)
+{
+    QRandomGenerator random(7);
+    PageDragMap map({0, 0, 400, 300});
+    std::vector<QRect> areas;
+    for (int i = 0; i < 12; ++i) {
+        areas.emplace_back(random.bounded(-50, 350), random.bounded(-50, 250), 200, 140);
+        map.addUnavailableArea(areas.back());
+    }
+    std::vector<QPoint> free;
+    for (int i = 0; i < 400 * 300; ++i) {
+        const QPoint point(i % 400, i / 400);
+        if (std::ranges::none_of(areas, [&](const QRect &area) { return area.contains(point); }))
+            free.push_back(point);
+    }
+    for (int i = 0; i < 50; ++i) {
+        const QPoint wanted(random.bounded(400), random.bounded(300));
+        const auto ring = [&](const QPoint &point) {
+            const QPoint way = point - wanted;
+            return way.isNull() ? 0 : std::max({way.x() + 1, -way.x(), way.y() + 1, -way.y()});
+        };
+        const QPoint found = map.closestAvailablePointToPoint(wanted).toPoint();
+        ASSERT_NE(std::ranges::find(free, found), free.end());
+        EXPECT_EQ(ring(found), ring(std::ranges::min(free, {}, ring)));
+    }
+}
+
+TEST_F(PageEditing, ClicksAndBandsSelect)
+{
+    int announcements = 0;
+    Observations observations;
+    observations.observe(Selection::ActionElementSelectionChanged, [&](const auto &) { ++announcements; });
+
+    click("fed");
+    click("free", Qt::ShiftModifier);
+    EXPECT_EQ(editor.selection.blocks(), blocks({"free", "fed"}));
+    click("fed");
+    EXPECT_EQ(editor.selection.blocks(), blocks({"fed", "free"}));
+    EXPECT_EQ(announcements, 2);
+    click("fed", Qt::ControlModifier);
+    EXPECT_EQ(Selection::current(), Selection::Elements{shared(&block("free"))});
+    EXPECT_FALSE(block("fed").isSelected());
+
+    drag({300, 150}, {50, 5}, Qt::ShiftModifier);
+    EXPECT_EQ(editor.selection.blocks(), blocks({"source", "fed", "free"}));
+    drag({700, 500}, {690, 490});
+    EXPECT_EQ(Selection::current(), Selection::Elements{shared(&page())});
+    EXPECT_FALSE(undoManager->canUndo());
+}
+
+TEST_F(PageEditing, DoubleClicksMeanAllSimilarBlocks)
+{
+    editor.doCreateElement(block("free").classOf(), {700, 500});
+    const Blocks similar{shared(&block("free")), editor.selection.primary()};
+    click("free", {}, 2);
+    EXPECT_EQ(editor.selection.blocks(), similar);
+
+    editor.selection.select(page().elements());
+    click("free", {}, 2);
+    EXPECT_EQ(editor.selection.blocks(), similar);
+
+    editor.selection.extend(blocks({"fed"}));
+    click("free", Qt::ControlModifier, 2);
+    EXPECT_EQ(editor.selection.blocks(), blocks({"fed"}));
+}
+
+TEST_F(PageEditing, MovedBlocksSnapAndStayClearOfOthers)
+{
+    struct Case {
+        QPointF wanted, lands;
+        Qt::KeyboardModifiers held = {};
+    };
+    for (const Case &each : {Case{{353, 447}, {350, 450}}, Case{{353, 447}, {353, 447}, Qt::ControlModifier},
+                             Case{{-80, 403}, {0, 400}},
+                             Case{{400, 325}, {400, 340}}, // its input does not fit the number's output
+                             Case{{110, 145}, {100, 128}}}) {
+        drag(bodyOf("free"), bodyOf("free") + each.wanted - location("free"), each.held);
+        EXPECT_EQ(location("free"), each.lands);
+        EXPECT_EQ(feederOf("free"), each.lands == QPointF(100, 128) ? &block("fed") : nullptr);
+        undo();
+        EXPECT_EQ(location("free"), QPointF(400, 100));
+        EXPECT_EQ(feederOf("free"), nullptr);
+    }
+}
+
+TEST_F(PageEditing, AGestureIsOneUndoStepAndEscapeIsNone)
+{
+    editor.selection.select(blocks({"source", "fed"}));
+    gestures.mouseDown(bodyOf("fed"), {});
+    gestures.mouseDragged(bodyOf("fed") + QPointF(0, 200), {});
+    EXPECT_EQ(location("source"), QPointF(100, 220));
+    gestures.cancelDrag();
+    gestures.mouseUp();
+    EXPECT_EQ(location("source"), QPointF(100, 20));
+    EXPECT_FALSE(undoManager->canUndo());
+
+    drag(bodyOf("fed"), bodyOf("fed") + QPointF(0, 200));
+    drag(bodyOf("fed"), bodyOf("fed") + QPointF(0, 100));
+    undo();
+    EXPECT_EQ(location("source"), QPointF(100, 220));
+    EXPECT_EQ(location("fed"), QPointF(100, 300));
+}
+
+TEST_F(PageEditing, WiresAreMadeMovedAndRemoved)
+{
+    ActionElement *const source = &block("source");
+    struct Case {
+        QPointF from, to;
+        ActionElement *feedsFed, *feedsFree;
+    };
+    for (const Case &each : {Case{outputOf("source"), inputOf("free") + QPointF(24, 0), source, source},
+                             Case{outputOf("source"), inputOf("free") + QPointF(25, 0), source, nullptr},
+                             Case{outputOf("source"), inputOf("number"), source, nullptr},
+                             Case{outputOf("free"), inputOf("free"), source, nullptr},
+                             Case{outputOf("free"), inputOf("fed"), &block("free"), nullptr},
+                             Case{inputOf("fed"), inputOf("free"), nullptr, source},
+                             Case{inputOf("fed"), inputOf("fed") + QPointF(9, 9), source, nullptr},
+                             Case{inputOf("fed"), {700, 500}, nullptr, nullptr}}) {
+        drag(each.from, each.to);
+        EXPECT_EQ(feederOf("fed"), each.feedsFed);
+        EXPECT_EQ(feederOf("free"), each.feedsFree);
+        EXPECT_EQ(feederOf("number"), nullptr);
+        ASSERT_EQ(undoManager->canUndo(), each.feedsFed != source || each.feedsFree);
+        if (undoManager->canUndo())
+            undo();
+        ASSERT_EQ(feederOf("fed"), source);
+    }
+}
+
+TEST_F(PageEditing, AWireThatIsStillHeldHasChangedNothing)
+{
+    gestures.mouseDown(inputOf("fed"), {});
+    gestures.mouseDragged({700, 500}, {});
+    EXPECT_EQ(gestures.looseWire()->end, QPointF(700, 500));
+    EXPECT_EQ(feederOf("fed"), &block("source"));
+
+    editor.selection.select(blocks({"source"}));
+    editor.doDelete();
+    EXPECT_FALSE(gestures.looseWire());
+    gestures.mouseUp();
+    undo();
+    EXPECT_EQ(feederOf("fed"), &block("source"));
+}
+
+TEST_F(PageEditing, NotesMoveAndSnapHome)
+{
+    const ElementNote &note = writeNote("fed", "why");
+    const QPointF home(285, 120), grip(10, 0);
+    ASSERT_EQ(note.locationInWorkspace(), home);
+    drag(home + grip, home + grip + QPointF(17, 101));
+    EXPECT_EQ(note.locationInWorkspace(), QPointF(300, 220));
+    EXPECT_EQ(editor.selection.blocks(), blocks({"fed"}));
+    drag(note.locationInWorkspace() + grip, home + grip + QPointF(12, 12));
+    EXPECT_FALSE(note.dictRepresentation().contains("Offset"));
+    undo();
+    EXPECT_EQ(note.locationInWorkspace(), QPointF(300, 220));
+}
+
+TEST_F(PageEditing, LongNotesAreWrappedButLongWordsAreNot)
+{
+    const auto size = [&](const QString &text) {
+        return NoteBox(writeNote("fed", text)).noteBounds().size();
+    };
+    const QSizeF word = size(QString(80, 'n')), sentence = size(QString("nnn ").repeated(25));
+    EXPECT_EQ(word.height(), size("n").height());
+    EXPECT_GT(sentence.height(), word.height());
+    EXPECT_LT(sentence.width(), word.width() / 2);
+}
+
+TEST_F(PageEditing, PastesStepDownAndKeepOnlyTheirOwnWires)
+{
+    editor.selection.select(blocks({"source", "fed"}));
+    block("fed").moveToWorkspaceLocation({600, 400});
+    const Data data(editor.copy(false, false, 1));
+    editor.selection.select(blocks({"source", "fed"}));
+    editor.doDelete();
+    for (const double y : {30, 70, 110}) {
+        ASSERT_TRUE(editor.doPaste(*data));
+        undoManager->endTurn();
+        const Blocks copies = editor.selection.blocks();
+        EXPECT_EQ(primaryLocation(), QPointF(100, y));
+        EXPECT_EQ(feederOf(*copies[1]), copies[0].get());
+    }
+    undo();
+    EXPECT_EQ(page().children().size(), 6u);
+    EXPECT_TRUE(editor.selection.isEmpty());
+
+    editor.visibleRect.moveTopLeft({0, 3000});
+    block("number").moveToWorkspaceLocation({0, 3700});
+    editor.doPaste(*data);
+    EXPECT_TRUE(editor.visibleRect.contains(boundsOfChildren(editor.selection.blocks())));
+}
+
+TEST_F(PageEditing, DropsLandWhereTheirPictureIs)
+{
+    const Data data = newBlock(QVariantMap{{"Type", "NOT"}});
+    ASSERT_TRUE(drop(*data, {233, 441}, QPointF(30, 20)));
+    EXPECT_EQ(primaryLocation(), QPointF(200, 420));
+    EXPECT_FALSE(PageDrop(editor, *data, {}).isPossible()) << "an echo of the last";
+    ASSERT_TRUE(drop(*data, {590, 520}, std::nullopt));
+    EXPECT_EQ(primaryLocation(), QPointF(500, 500));
+
+    const Data copies(duplicationDataFor(blocks({"fed", "source"}), {}));
+    ASSERT_TRUE(drop(*copies, {0, 200}));
+    EXPECT_EQ(primaryLocation(), QPointF(0, 280));
+    EXPECT_EQ(feederOf(*editor.selection.primary()), editor.selection.blocks()[1].get());
+    EXPECT_NE(editor.selection.primary()->identifier(), block("fed").identifier());
+}
+
+TEST_F(PageEditing, AWireThatADropDisplacedComesBack)
+{
+    ASSERT_TRUE(drop(*newBlock(QVariantMap{{"Type", "NOT"}}), {104, 70}));
+    EXPECT_EQ(feederOf("fed"), editor.selection.primary().get());
+    EXPECT_TRUE(block<TestActorElement>("fed").acted.isEmpty());
+    for (int i = 0; i < 2; ++i) {
+        undo();
+        EXPECT_EQ(feederOf("fed"), &block("source"));
+        undoManager->redo();
+    }
+}
+
+TEST_F(PageEditing, WhatIsNotAsWeWriteItIsRefused)
+{
+    const LogCapture log;
+    const auto pageWith = [](const QVariantMap &element) {
+        return QVariantMap{{"Elements", QVariantList{element}}};
+    };
+    const QVariantMap good = pageWith({{"Type", "NOT"}});
+    const auto duplicated = [](const QVariant &blocks, const QVariant &offset) {
+        return QVariantMap{{"PageBackgroundDuplicatedElementKey", blocks},
+                           {"PageBackgroundDuplicationOffset", offset}};
+    };
+    const QString &clipboard = ActionElementsArchivedElementPboardType;
+    for (const QVariantMap &each : std::vector<QVariantMap>{
+             {{BlockDrag::newActionElementProperties, "NOT"}},
+             {{BlockDrag::newActionElementProperties, QVariantMap{{"Class", "ElementPage"}}}},
+             {{BlockDrag::duplicatedActionElements, duplicated(good, QByteArray(15, 0))}},
+             {{BlockDrag::duplicatedActionElements, duplicated(good, QByteArray(16, -1))}},
+             {{BlockDrag::duplicatedActionElements, duplicated(7, QByteArray(16, 0))}},
+             {{clipboard, QVariantList{good}}},
+             {{clipboard, QVariantMap{{"Elements", "none"}}}},
+             {{clipboard, pageWith({{"Type", "NOT"}, {"Location", "{1e300, 0}"}})}},
+             {{clipboard,
+               pageWith({{"Type", "NOT"}, {"Note", QVariantMap{{"Text", "far"}, {"Offset", "{0, 1e12}"}}}})}},
+             {{"text/plain", good}}}) {
+        const Data data(BlockDrag::dataWith(each));
+        EXPECT_FALSE(editor.doPaste(*data) || drop(*data, {0, 0})) << testing::PrintToString(each);
+    }
+    EXPECT_FALSE(undoManager->canUndo());
+}
+
+TEST_F(PageEditing, BlocksFromTheMenuAttachToTheirNeighbour)
+{
+    for (const auto &[click, lands] : std::vector<std::pair<QPointF, QPointF>>{
+             {{150, 153}, {100, 128}}, {{450, 80}, {400, 72}}, {{290, 517}, {200, 500}}}) {
+        ASSERT_TRUE(editor.doCreateElement(block("free").classOf(), click));
+        EXPECT_EQ(primaryLocation(), lands);
+        undo();
+        EXPECT_EQ(page().children().size(), 4u);
+    }
+}
+
+TEST_F(PageEditing, IsolatingCutsTheWiresThatLeaveTheSelection)
+{
+    drag(outputOf("fed"), inputOf("free"));
+    editor.selection.select(blocks({"source", "fed"}));
+    ASSERT_TRUE(editor.canIsolateSelection());
+    editor.doIsolateSelection();
+    EXPECT_EQ(feederOf("fed"), &block("source"));
+    EXPECT_EQ(feederOf("free"), nullptr);
+    EXPECT_FALSE(editor.canIsolateSelection());
+}
+
+TEST_F(PageEditing, ThePageReachesBeyondItsLastBlock)
+{
+    editor.visibleRect = {0, 0, 600, 400};
+    block("number").moveToWorkspaceLocation({820, 760});
+    EXPECT_EQ(editor.pageSize(), QSizeF(1410, 1157));
+    editor.setPage(std::make_shared<ElementPage>());
+    EXPECT_EQ(editor.pageSize(), QSizeF(600, 400));
+}
+
+TEST(AutoScroll, SpeedsUpAndStopsAtTheEdge)
+{
+    AutoScroll scroll;
+    const auto step = [&](double top) {
+        return scroll.step({-5, top + 120}, {0, top, 100, 100}, {500, 500});
+    };
+    EXPECT_EQ(step(0), QPoint(0, 10));
+    for (int i = 0; i < 9; ++i)
+        step(0);
+    EXPECT_EQ(step(0), QPoint(0, 20));
+    EXPECT_EQ(step(397), QPoint(0, 3));
+    EXPECT_EQ(step(400), QPoint(0, 0));
+    EXPECT_EQ(step(0), QPoint(0, 10));
+}
+
+} // namespace
