@@ -42,30 +42,54 @@ const Setting ElementNote::settings[] = {
 const HolderClass ElementNote::classObject{"ElementNote", &PropertyHolder::classObject, nullptr, settings,
                                            &ElementNoteChanged};
 
+namespace
+{
+
+const char fontNameKey[] = "ElementNote_DefaultFontName";
+const char fontSizeKey[] = "ElementNote_DefaultFontSize";
+const char textColorKey[] = "ElementNote_DefaultTextColorData";
+const char alignmentKey[] = "ElementNote_DefaultTextAlignment";
+
+/// Older releases kept the style as a sample text. Its black meant "as the desktop has it".
+void takeOverSampleText()
+{
+    const char sampleKey[] = "ElementNote_DefaultStyleData";
+    const QVariant data = UserDefaults::value(sampleKey);
+    if (!data.isValid())
+        return;
+    if (const auto sample = AttributedText::fromRTF(data.toByteArray()); sample && !sample->isEmpty()) {
+        const TextStyle &style = sample->runs().first().style;
+        QVariantMap values{{fontNameKey, style.fontName},
+                           {fontSizeKey, style.fontSize},
+                           {alignmentKey, int(style.alignment)}};
+        if (const quint32 rgb = style.color.value_or(0))
+            values[textColorKey] =
+                Color(Color::CalibratedRGB,
+                      {(rgb >> 16) / 255.0, (rgb >> 8 & 0xFF) / 255.0, (rgb & 0xFF) / 255.0, 1})
+                    .vxw_archivedData();
+        for (const auto &[key, value] : values.asKeyValueRange())
+            if (!UserDefaults::value(key).isValid())
+                UserDefaults::setValue(key, value);
+    }
+    UserDefaults::setValue(sampleKey, {});
+}
+
+} // namespace
+
 TextStyle ElementNote::attributesForNewNote()
 {
+    takeOverSampleText();
     TextStyle style;
-    // Older releases kept a sample text. Its black meant "as the desktop has it".
-    const auto sample =
-        AttributedText::fromRTF(UserDefaults::value("ElementNote_DefaultStyleData").toByteArray());
-    if (sample && !sample->isEmpty()) {
-        style = sample->runs().first().style;
-        if (style.color == 0u)
-            style.color.reset();
-    }
-
-    if (const QVariant name = UserDefaults::value("ElementNote_DefaultFontName"); isString(name))
+    if (const QVariant name = UserDefaults::value(fontNameKey); isString(name))
         style.fontName = name.toString();
-    if (const auto size = doubleValue(UserDefaults::value("ElementNote_DefaultFontSize")))
+    if (const auto size = doubleValue(UserDefaults::value(fontSizeKey)))
         style.setFontSize(*size);
-    if (const auto color = Color::vxw_colorWithArchivedData(
-            UserDefaults::value("ElementNote_DefaultTextColorData").toByteArray())) {
+    const auto color = Color::vxw_colorWithArchivedData(UserDefaults::value(textColorKey).toByteArray());
+    if (const auto rgba = color ? color->rgba() : std::nullopt) {
         const auto byte = [](double component) { return quint32(std::lround(component * 255)); };
-        const auto rgba = color->rgba();
-        style.color = rgba ? std::optional(byte(rgba->red) << 16 | byte(rgba->green) << 8 | byte(rgba->blue))
-                           : std::nullopt;
+        style.color = byte(rgba->red) << 16 | byte(rgba->green) << 8 | byte(rgba->blue);
     }
-    if (const auto alignment = unsignedIntValue(UserDefaults::value("ElementNote_DefaultTextAlignment"));
+    if (const auto alignment = unsignedIntValue(UserDefaults::value(alignmentKey));
         alignment && *alignment <= quint32(TextAlignment::Natural))
         style.alignment = TextAlignment(*alignment);
     return style;

@@ -1,13 +1,16 @@
 #include "Editor/Page/PageEditor.h"
 
 #include "Basics/CorvaneUndoManager.h"
-#include "Basics/ElementIdentifier.h"
+#include "Devices/Types/KnownDevicesController.h"
 #include "Editor/Page/BlockImages.h"
 #include "Editor/Page/NoteBox.h"
 #include "Editor/Page/PagePictures.h"
 #include "Platform/Machine.h"
 #include "Programming/ElementPage.h"
 #include "Programming/RootGroup.h"
+#include "Programming/VirtualDevices/VirtualDevice.h"
+#include "Programming/VirtualDevices/VirtualDeviceController.h"
+#include "Programming/VirtualDevices/VirtualSourceElement.h"
 
 #include <cmath>
 
@@ -32,15 +35,13 @@ ConnectionController::Elements setOf(const Blocks &blocks)
 /// undo.
 void doCutWiresDisplacedBy(const Blocks &blocks, ConnectionController &controller)
 {
-    QVariantMap wires = controller.dictRepresentation();
-    const qsizetype count = wires.size();
+    ConnectionController::Changes cuts;
     for (const auto &block : blocks)
         for (const auto &output : block->connections().outputs())
-            if (const InputConnection *input =
+            if (InputConnection *input =
                     controller.inputWithType(output->type(), output->locationInWorkspace()))
-                wires.remove(vxwStringWithElementIdentifier(input->identifier()));
-    if (wires.size() != count)
-        controller.doResolveConnectionsFromDict(wires);
+                cuts.push_back({input, nullptr});
+    controller.doChangeWires(cuts);
 }
 
 } // namespace
@@ -126,6 +127,7 @@ QPointF PageEditor::bestElementOriginToAttachToElementNearPoint(const QPointF &p
 
 void PageEditor::doAdd(const IncomingBlocks &incoming, const QVariantMap &userInfo)
 {
+    const PageController::Settling settling;
     const auto undoManager = CorvaneUndoManager::currentUndoManager();
     undoManager->clearLastTargetAndSelector();
     doCutWiresDisplacedBy(incoming.blocks(), *page_->connectionController());
@@ -133,7 +135,6 @@ void PageEditor::doAdd(const IncomingBlocks &incoming, const QVariantMap &userIn
         page_->pastePage(*scratchPage);
     else
         page_->doAddChildren({incoming.blocks().front()});
-    evaluate();
     undoManager->clearLastTargetAndSelector();
     selection.select(incoming.blocks(), userInfo);
 }
@@ -187,6 +188,7 @@ bool PageEditor::canIsolateSelection() const
 void PageEditor::doIsolateSelection()
 {
     page_->connectionController()->doIsolateElementConnections(setOf(selection.blocks()));
+    page_->flushPreview();
 }
 
 void PageEditor::doToggleEnabledState()
@@ -196,11 +198,40 @@ void PageEditor::doToggleEnabledState()
         page_->containerWasDisabled();
 }
 
-void PageEditor::evaluate()
+const HIDDeviceAttributes *PageEditor::missingVirtualDevice() const
 {
-    if (PageController *controller = page_->currentPageController())
-        controller->updatePagesWithActionsEnabled(false);
-    page_->flushPreview();
+    const auto block = as<VirtualSourceElement>(selection.primary());
+    const HIDDeviceAttributes *device = block ? block->deviceAttributes() : nullptr;
+    const VirtualDeviceController &existing = VirtualDeviceController::sharedController();
+    return device && !existing.virtualDeviceWithSerialNumber(device->serialNumber()) ? device : nullptr;
+}
+
+QString PageEditor::restoreVirtualDeviceTitle() const
+{
+    const HIDDeviceAttributes *device = missingVirtualDevice();
+    if (!device)
+        return {};
+    const auto type = KnownDevicesController::sharedController().deviceTypeForDevice(*device);
+    if (const QString name = type && !type->product().isEmpty() ? type->product() : device->product();
+        !name.isEmpty())
+        return localized("Restore \"%@\"", name);
+    if (device->isMouse())
+        return localized("Restore Virtual Mouse");
+    if (device->isJoystick())
+        return localized("Restore Virtual Joystick");
+    if (device->usagePage() == 13 && device->usage() == 1)
+        return localized("Restore Virtual Tablet");
+    return localized("Restore Virtual Device");
+}
+
+void PageEditor::doRestoreVirtualDevice()
+{
+    const HIDDeviceAttributes *attributes = missingVirtualDevice();
+    if (const auto device =
+            attributes ? VirtualDevice::virtualDeviceWithDeviceAttributes(*attributes) : nullptr) {
+        RootGroup::defaultRootGroup()->doAddChildren({device});
+        device->start();
+    }
 }
 
 bool PageEditor::acceptsDrops() const

@@ -5,6 +5,8 @@
 #include "Editor/Page/Placement.h"
 #include "Platform/Clock.h"
 
+class HIDDeviceAttributes;
+
 /// Posted by the page when the user has deleted blocks of it.
 extern const Platform::NotificationName ActionElementsDeleted;
 
@@ -44,14 +46,16 @@ public:
     void doIsolateSelection();
     void doToggleEnabledState();
 
-    /// Blocks or wires have changed: values follow, and nothing acts.
-    void evaluate();
+    /// Empty unless the primary block belongs to a virtual device that no longer exists.
+    QString restoreVirtualDeviceTitle() const;
+    void doRestoreVirtualDevice();
 
     /// Drops that follow another at once are echoes of it.
     bool acceptsDrops() const;
     void noteDrop();
 
 private:
+    const HIDDeviceAttributes *missingVirtualDevice() const;
     QPointF bestElementOriginToAttachToElementNearPoint(const QPointF &point,
                                                         const Placement &placement) const;
 

@@ -3,6 +3,7 @@
 #include "Basics/CorvaneUndoManager.h"
 #include "Programming/ElementNote.h"
 #include "Programming/ElementPage.h"
+#include "Programming/PageController.h"
 
 #include <cmath>
 
@@ -164,6 +165,7 @@ void PageGestures::dropBlocks()
 {
     if (moved_.front().first->locationInWorkspace() == startLocation_)
         return;
+    const PageController::Settling settling;
     // Each goes back alone, so that none meets another where that no longer is.
     for (const auto &[block, start] : moved_) {
         const QPointF place = block->locationInWorkspace();
@@ -171,7 +173,6 @@ void PageGestures::dropBlocks()
         block->doSetLocationInWorkspace(place);
     }
     editor_.page()->connectionController()->updateConnections();
-    editor_.evaluate();
 }
 
 void PageGestures::dropWire()
@@ -188,7 +189,7 @@ void PageGestures::dropWire()
         controller.doMoveOutputFromInput(pulledFrom_.block->input(pulledFrom_.index), wireEnd_);
     else
         controller.doAssignOutput(wireStart_.block->output(wireStart_.index), wireEnd_, false, false);
-    editor_.evaluate();
+    editor_.page()->flushPreview();
 }
 
 void PageGestures::cancelDrag()

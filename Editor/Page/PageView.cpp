@@ -144,7 +144,7 @@ void PageView::connectionChanged(const SingleConnection &connection)
 {
     // Where a wire was that is gone, nobody knows any more.
     const auto wire = gestures_.looseWire();
-    if (paintedWiring_ != ConnectionController::wiring || (wire && wire->output == &connection))
+    if (shownWiring_ != ConnectionController::wiring || (wire && wire->output == &connection))
         setNeedsDisplay();
     else if (!isAllDirty_)
         setNeedsDisplayInRect(areaDrawnFor(connection));
@@ -177,7 +177,7 @@ void PageView::showFrame()
     QRegion region;
     for (const QRect &rect : std::exchange(dirtyRects_, {}))
         region += rect.translated(-origin());
-    paintedWiring_ = ConnectionController::wiring;
+    shownWiring_ = ConnectionController::wiring;
     viewport()->update(std::exchange(isAllDirty_, false) ? viewport()->rect() : region);
 }
 
@@ -264,7 +264,7 @@ bool PageView::eventFilter(QObject *watched, QEvent *event)
     } else if (event->type() == QEvent::WindowDeactivate && watched == window()) {
         setScrollingByDragging(false);
     }
-    return false;
+    return QAbstractScrollArea::eventFilter(watched, event);
 }
 
 void PageView::setScrollingByDragging(bool isScrolling)
@@ -433,6 +433,10 @@ void PageView::offerCommands()
             page->enabledState() == EnabledState::Disabled ? KnownText("Enable %@") : KnownText("Disable %@");
         return CommandState{.text = localized(text, localized("\"%@\"", page->title()))};
     };
+    const auto restoring = [this] {
+        const QString title = editor_.restoreVirtualDeviceTitle();
+        return CommandState{.enabled = !title.isEmpty(), .text = title};
+    };
     Commands::offer(
         this,
         {{Command::Cut, [this] { copy(), editor_.doDelete(); }, withSelection},
@@ -446,6 +450,7 @@ void PageView::offerCommands()
          {Command::DeselectAll, [this] { editor_.selection.select({}); }, withSelection},
          {Command::IsolateSelection, [this] { editor_.doIsolateSelection(); },
           when([this] { return editor_.canIsolateSelection(); })},
+         {Command::RestoreVirtualDevice, [this] { editor_.doRestoreVirtualDevice(); }, restoring},
          {Command::TogglePage, [this] { editor_.doToggleEnabledState(); }, enabling},
          {Command::ResetPage, [this] { editor_.page()->resetChildValues(); },
           when([this] { return !editor_.page()->children().empty(); })}});
@@ -464,9 +469,20 @@ void PageView::fillContextMenu(QMenu &menu, const QPointF &point)
                 });
     }
     using enum Command;
-    std::vector commands{Separator,        Cut,       Copy,       Paste,
-                         Delete,           Separator, SelectAll,  DeselectAll,
-                         IsolateSelection, Separator, TogglePage, ResetPage};
+    std::vector commands{Separator,
+                         Cut,
+                         Copy,
+                         Paste,
+                         Delete,
+                         Separator,
+                         SelectAll,
+                         DeselectAll,
+                         IsolateSelection,
+                         Separator,
+                         TogglePage,
+                         ResetPage,
+                         Separator,
+                         RestoreVirtualDevice};
     // What can't be done here is left out.
     std::erase_if(commands,
                   [this](Command each) { return each != Separator && !Commands::state(each, this).enabled; });

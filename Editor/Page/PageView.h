@@ -75,7 +75,7 @@ private:
     std::vector<QRect> dirtyRects_; ///< of the page
     bool isAllDirty_ = false;
     bool isSizeDirty_ = false;
-    quint64 paintedWiring_ = 0;
+    quint64 shownWiring_ = 0;
     QTimer frameTimer_;
     QElapsedTimer sinceFrame_;
 

@@ -2,6 +2,7 @@
 
 #include "Basics/CorvaneUndoManager.h"
 #include "Platform/Log.h"
+#include "Platform/Preferences.h"
 #include "Platform/PropertyList.h"
 #include "Programming/ElementNote.h"
 
@@ -69,6 +70,18 @@ TEST(ElementNote, TakesAPlainColourFromAnotherSystemsArchive)
         ASSERT_TRUE(color) << components.constData();
         EXPECT_EQ(color->rgba()->green, green);
     }
+}
+
+TEST(ElementNote, TheStyleOfOlderReleasesFillsWhatTheUserHasNotChosen)
+{
+    TextStyle style{.fontName = "Old", .fontSize = 14, .color = 0x102030, .alignment = TextAlignment::Right};
+    UserDefaults::start("Editor", {});
+    UserDefaults::setValue("ElementNote_DefaultStyleData", AttributedText("sample", style).rtf());
+    UserDefaults::setValue("ElementNote_DefaultFontSize", 9);
+    style.fontSize = 9;
+    EXPECT_EQ(ElementNote::attributesForNewNote(), style);
+    EXPECT_FALSE(UserDefaults::value("ElementNote_DefaultStyleData").isValid());
+    EXPECT_EQ(ElementNote::attributesForNewNote(), style);
 }
 
 TEST(ElementNote, IsEditedUndoablyAndSaved)

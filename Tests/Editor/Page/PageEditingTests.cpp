@@ -1,12 +1,13 @@
 #include "EditedPage.h"
 
-#include "Basics/CorvanePrefs.h"
+#include "Devices/Controls/HIDElementIdentity.h"
 #include "Editor/Application/Selection.h"
 #include "Editor/Page/BlockCatalogue.h"
 #include "Editor/Page/BlockDrag.h"
 #include "Editor/Page/NoteBox.h"
 #include "Editor/Page/PageGestures.h"
 #include "Platform/Log.h"
+#include "Programming/VirtualDevices/VirtualDeviceKinds.h"
 
 #include <QMimeData>
 #include <QRandomGenerator>
@@ -348,6 +349,24 @@ TEST_F(PageEditing, IsolatingCutsTheWiresThatLeaveTheSelection)
     EXPECT_EQ(feederOf("fed"), &block("source"));
     EXPECT_EQ(feederOf("free"), nullptr);
     EXPECT_FALSE(editor.canIsolateSelection());
+}
+
+TEST_F(PageEditing, RestoresTheVirtualDeviceThatABlockMisses)
+{
+    const auto mouse = std::make_shared<VirtualMouse>();
+    const HIDElementAttributes button(HIDElementFields(), mouse->deviceAttributes());
+    QVariantMap dictionary{{"Type", "VirtualButton"}};
+    HIDElementIdentity(button, 0).addToDictionary(dictionary);
+    ASSERT_TRUE(drop(*newBlock(dictionary), {0, 400}));
+    EXPECT_EQ(editor.restoreVirtualDeviceTitle(), "Restore Virtual Mouse");
+
+    undoManager->endTurn();
+    editor.doRestoreVirtualDevice();
+    EXPECT_EQ(as<VirtualMouse>(RootGroup::defaultRootGroup()->children().back())->serialNumber(),
+              mouse->serialNumber());
+    EXPECT_EQ(editor.restoreVirtualDeviceTitle(), "");
+    undo();
+    EXPECT_NE(editor.restoreVirtualDeviceTitle(), "");
 }
 
 TEST_F(PageEditing, ThePageReachesBeyondItsLastBlock)
