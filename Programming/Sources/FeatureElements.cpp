@@ -13,7 +13,7 @@ const NotificationName RGBFeatureElementChanged{"RGBFeatureElementChanged"};
 namespace
 {
 
-constexpr auto featureIcon = "GenericDevice";
+constexpr auto featureIcon = "ElementIcon/Feature";
 
 Setting between(const char *key, Field field, double minimum, double maximum, double within = 0)
 {
