@@ -4,6 +4,7 @@
 #include "Platform/Log.h"
 #include "Programming/ActionElement.h"
 #include "Programming/ElementCollection.h"
+#include "Programming/Sources/SourceElement.h"
 #include "Simulator/ScenarioError.h"
 
 #include <QJsonArray>
@@ -73,6 +74,8 @@ std::shared_ptr<CorvaneElement> made(const QVariantMap &dictionary)
 bool isRead(const QString &key, QVariantMap dictionary, const CorvaneElement &element)
 {
     if (!forEachSetting(&element.classOf(), [&](const Setting &setting) { return setting.key != key; }))
+        return true;
+    if (key == HIDElementAttributesKey && as<SourceElement>(&element))
         return true;
     QVariantMap written = element.dictRepresentation();
     const QString nonsense = "No class knows this key";
