@@ -405,6 +405,8 @@ void GroupPageOutline::drawRow(QPainter *painter, const QStyleOptionViewItem &op
     if (!hasFocus() && selectionModel()->isSelected(index)) {
         painter->fillRect(QRect(0, row.rect.top(), viewport()->width(), row.rect.height()), Look::text(15));
         row.palette.setColor(QPalette::Highlight, Qt::transparent);
+    } else if (selectionModel()->isSelected(index)) {
+        row.palette.setBrush(QPalette::WindowText, row.palette.highlightedText()); // for the arrow
     }
     QTreeView::drawRow(painter, row, index);
 }
@@ -419,9 +421,12 @@ void GroupPageOutline::paintEvent(QPaintEvent *event)
     if (!dropMark_)
         return;
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(QPen(palette().color(QPalette::Active, QPalette::Highlight), 2));
-    if (dropMark_->height() == 0)
-        painter.drawLine(dropMark_->topLeft(), QPoint(dropMark_->right(), dropMark_->top()));
-    else
-        painter.drawRoundedRect(*dropMark_ - QMargins(1, 1, 1, 1), 3, 3);
+    // With a rim, so that it can be seen beside a selected row.
+    for (const auto &[role, width] : {std::pair{QPalette::Base, 4}, {QPalette::Highlight, 2}}) {
+        painter.setPen(QPen(palette().color(QPalette::Active, role), width));
+        if (dropMark_->height() == 0)
+            painter.drawLine(dropMark_->topLeft(), QPoint(dropMark_->right(), dropMark_->top()));
+        else
+            painter.drawRoundedRect(*dropMark_ - QMargins(1, 1, 1, 1), 3, 3);
+    }
 }
