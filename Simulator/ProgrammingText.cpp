@@ -131,7 +131,7 @@ QVariantList ProgrammingText::dictionariesOf(const QList<Collection> &collection
         QVariantMap dictionary = collection.settings;
         if (dictionary.value("Type") == "Group") {
             dictionary.insert("Pages", dictionariesOf(collection.children));
-        } else {
+        } else if (dictionary.value("Type") == "Page") {
             QVariantList elements;
             for (const QString &name : collection.blocks)
                 elements << blocks_[name].settings;

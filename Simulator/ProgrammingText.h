@@ -15,6 +15,8 @@ public:
     void endGroup();
     /// What follows is on the page, until the next page or group.
     void addPage(const QString &title, const QVariantMap &settings);
+    /// What a group holds beside pages and groups.
+    void addItem(const QVariantMap &dictionary) { collections().append({dictionary}); }
     void addBlock(const QString &name, const QString &type, const QVariantMap &settings);
     /// "a>b>c" wires first outputs to first inputs; "a.1>b:2" the second output to the third input.
     void addWire(const QString &wire);

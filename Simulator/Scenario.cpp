@@ -1,14 +1,18 @@
 #include "Simulator/Scenario.h"
 
+#include "Basics/ElementIdentifier.h"
 #include "Basics/ProductFolder.h"
+#include "Devices/Controls/HIDAdditions.h"
 #include "Engine/CorvaneController.h"
 #include "Engine/GantrixHelper.h"
+#include "Output/Driver/VirtualDeviceRecords.h"
 #include "Peribus/SpecialDevices.h"
 #include "Platform/HIDDescriptor.h"
 #include "Platform/PropertyList.h"
 #include "Platform/Simulated/SimulatedOtherPrograms.h"
 #include "Platform/TextFormat.h"
 #include "Programming/ProgrammingDocument.h"
+#include "Programming/VirtualDevices/VirtualDevice.h"
 #include "Simulator/BlockTypes.h"
 #include "Simulator/KeyNames.h"
 
@@ -66,6 +70,9 @@ const Scenario::Command Scenario::commands[] = {
     {"group", "TITLE [KEY=VALUE...]", "Begins a group; the pages and groups up to its end are in it.",
      &Scenario::beginGroup},
     {"end", "", "Ends the group.", &Scenario::endGroup},
+    {"virtual", "NAME CLASS [KEY=VALUE...]",
+     "A VirtualMouse, VirtualJoystick or VirtualPointer. Blocks name its controls like those of any device.",
+     &Scenario::addVirtualDevice},
     {"page", "TITLE [KEY=VALUE...]", "Begins a page.", &Scenario::addPage},
     {"block", "NAME TYPE [KEY=VALUE...]",
      "Puts a block on the page. Types and keys are those of programming documents, listed below.\n"
@@ -304,6 +311,7 @@ QVariantMap Scenario::identityOfControl(const QString &control)
                                                               .usage = usage.usage,
                                                               .manufacturer = device.model.manufacturer,
                                                               .product = device.model.product,
+                                                              .serialNumber = device.model.serialNumber,
                                                               .transport = device.model.transport,
                                                               .bundleID = {}});
     const HIDElementFields element = device.controlOrOutput(control.section(':', 1), record->fields());
@@ -343,6 +351,32 @@ void Scenario::beginGroup(const Words &words) { text_.beginGroup(textOf(words[0]
 void Scenario::endGroup(const Words &) { text_.endGroup(); }
 
 void Scenario::addPage(const Words &words) { text_.addPage(textOf(words[0]), settingsOf(words, 1)); }
+
+void Scenario::addVirtualDevice(const Words &words)
+{
+    const QVariantMap settings = settingsOf(words, 2);
+    QVariantMap dictionary{{"Class", words[1]}, {"Name", words[0]}, {"SerialNumber", generateIdentifier()}};
+    dictionary.insert(settings);
+    const auto made = VirtualDevice::virtualDeviceWithDictionary(dictionary);
+    if (!made)
+        throw ScenarioError{words[1] + " is no class of virtual devices, or refuses a setting"};
+    dictionary = made->dictRepresentation();
+    for (const QString &key : settings.keys())
+        if (!dictionary.contains(key))
+            throw ScenarioError{words[1] + " has no setting " + key};
+
+    const HIDModel model{quint16(made->vendorID()),
+                         quint16(made->productID()),
+                         CorvaneManufacturer,
+                         made->name(),
+                         VirtualDeviceDefinition::fromRecord(made->deviceDefinition())->descriptor,
+                         made->serialNumber(),
+                         0,
+                         {}};
+    if (!devices_.try_emplace(words[0], machine_, model).second)
+        throw ScenarioError{"there is a device " + words[0] + " already"};
+    text_.addItem(dictionary);
+}
 
 void Scenario::addBlock(const Words &words)
 {

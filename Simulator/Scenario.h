@@ -44,6 +44,7 @@ private:
     void beginGroup(const Words &words);
     void endGroup(const Words &words);
     void addPage(const Words &words);
+    void addVirtualDevice(const Words &words);
     void addBlock(const Words &words);
     void addWire(const Words &words);
     void addRequirement(const Words &words);

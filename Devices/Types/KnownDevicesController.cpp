@@ -3,6 +3,8 @@
 #include "Basics/CorvanePrefs.h"
 #include "Basics/ProductFolder.h"
 #include "Basics/ProgramRole.h"
+#include "Devices/Controls/HIDAdditions.h"
+#include "Devices/DeviceProgramming.h"
 #include "Peribus/Peribus.h"
 #include "Platform/Bundle.h"
 #include "Platform/Log.h"
@@ -218,12 +220,28 @@ void KnownDevicesController::duplicateVirtualMasterDeviceTypeWithSerialNumber(co
     put(DeviceType::withDictionary(dictionary, minimumVersion), masterDeviceTypes_);
 }
 
+/// Forgets the types of virtual devices that the programming no longer has, or has with other IDs.
+static size_t purgeUnneededTypes(DeviceTypeSet &types)
+{
+    return std::erase_if(types, [](const auto &entry) {
+        if (!DeviceProgramming::current || entry.second.empty() ||
+            !isCorvaneVirtualDevice(*entry.second.front()))
+            return false;
+        const DeviceType &type = *entry.second.front();
+        const auto device = DeviceProgramming::current->virtualDeviceWithSerialNumber(type.serialNumber());
+        return !device || !device->matches(type, HIDDevice::VendorID | HIDDevice::ProductID);
+    });
+}
+
 bool KnownDevicesController::writeToFileIfNeeded()
 {
     if (!needsToBeWritten_)
         return true;
     if (programRole() != ProgramRole::Editor)
         return logFailed("programRole() == ProgramRole::Editor");
+    purgeUnneededTypes(masterDeviceTypes_);
+    if (purgeUnneededTypes(deviceTypes_))
+        post(DeviceTypesControllerTypeListChangedNotification);
     QString problem;
     if (!writePropertyListFile(filePath(), dictRepresentation(), &problem))
         return logTrue("localError != ((void *)0)", problem);

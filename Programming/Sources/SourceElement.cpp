@@ -117,6 +117,9 @@ bool SourceElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 void SourceElement::catchUp()
 {
     takePresentValue();
+    // A virtual device that was out of the driver meanwhile has begun anew, without telling of a change.
+    if (elementValue_ && deviceAttributes() && isCorvaneVirtualDevice(*deviceAttributes()))
+        eventValue_ = qint32(elementValue_->currentValue());
     // How far something moved some time ago says nothing of now.
     if (const HIDElementAttributes *control = elementAttributes();
         control && control->relative() && control->min() < 0)

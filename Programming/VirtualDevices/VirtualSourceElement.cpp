@@ -179,11 +179,9 @@ void VirtualSourceElement::addExportDependencies(ExportDependencies &dependencie
     SourceElement::addExportDependencies(dependencies);
     if (!deviceAttributes())
         return;
-    ExportDependencies own;
     if (auto device =
             VirtualDeviceController::sharedController().bestVirtualDeviceForAttributes(*deviceAttributes()))
-        own.virtualDevices.push_back(std::move(device));
-    dependencies.merge(own);
+        dependencies.virtualDevices.push_back(std::move(device));
 }
 
 void VirtualSourceElement::elementsChangedIdentifiers(const IdentifierMap &newIdentifiers)
