@@ -14,6 +14,7 @@
 #include "Platform/LocalCalls.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
+#include "Platform/OwnPrograms.h"
 #include "Platform/Values.h"
 #include "Programming/ProgrammingDocument.h"
 #include "Programming/RootGroup.h"
@@ -26,10 +27,7 @@ using namespace Platform;
 namespace
 {
 
-constexpr auto editorIdentifier = "com.halvex.Gantrix4";
-/// Set to "YES" by the editor when it starts the program.
-constexpr auto ignoreHelperDisabled = "com.halvex.Gantrix.ignoreHelperDisabled";
-
+constexpr auto quitCall = "quit";
 constexpr auto activeCall = "active";
 constexpr auto reopenCall = "reopen";
 constexpr auto keyboardCall = "setKeyboardResourceID:";
@@ -72,6 +70,8 @@ void whenDevicesAreKnown(const std::function<void()> &call)
 
 QByteArray answer(GantrixHelper &helper, const QByteArray &call)
 {
+    if (call == quitCall)
+        Machine::current().mainLoop().stop();
     if (call == activeCall)
         return helper.active() ? "YES" : "NO";
     if (call == reopenCall)
@@ -148,6 +148,7 @@ int GantrixHelper::run()
         logLine("The settings say that only the editor runs the programming");
         return 0;
     }
+    OwnPrograms::announce(helperIdentifier);
     GantrixHelper helper;
     const LocalCallServer server(socketPath(),
                                  [&helper](const QByteArray &call) { return answer(helper, call); });
@@ -222,9 +223,11 @@ namespace GantrixHelperService
 
 constexpr double secondsAtMost = 1;
 
-std::optional<bool> active()
+void quit() { callLocally(socketPath(), quitCall, 0.001); }
+
+std::optional<bool> active(double seconds)
 {
-    const auto answer = callLocally(socketPath(), activeCall, secondsAtMost);
+    const auto answer = callLocally(socketPath(), activeCall, seconds);
     return answer ? std::optional(*answer == "YES") : std::nullopt;
 }
 

@@ -4,6 +4,11 @@
 
 #include <optional>
 
+inline constexpr auto editorIdentifier = "com.halvex.Gantrix4";
+inline constexpr auto helperIdentifier = "com.halvex.GantrixHelper";
+/// Set to "YES" in the program's environment by the editor when it starts it.
+inline constexpr auto ignoreHelperDisabled = "com.halvex.Gantrix.ignoreHelperDisabled";
+
 /// The windowless program's work: it runs the user's programming while the editor is closed. It rests while
 /// another user is in front of the machine, and while that sleeps.
 ///
@@ -39,6 +44,8 @@ private:
 /// How the editor speaks to it. Nothing when it does not run, or does not answer within a second.
 namespace GantrixHelperService
 {
-std::optional<bool> active();
+std::optional<bool> active(double seconds = 1);
+/// Asks it to end, without waiting.
+void quit();
 void setKeyboardResourceID(qint32 keyboard);
 } // namespace GantrixHelperService

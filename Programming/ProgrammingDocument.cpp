@@ -134,15 +134,19 @@ QString ProgrammingDocument::whyThereIsNone()
     return formatted("There is no programming yet. It is looked for in %@.", releasePath());
 }
 
-bool ProgrammingDocument::write(const QVariantList &dictionaries)
+bool ProgrammingDocument::write(const QVariantList &dictionaries, QString *reason)
 {
     if (programRole() == ProgramRole::Helper)
         return false;
     const VXVersionNumber version = VXVersionNumber::versionNumberFromMainBundle();
     const bool isRelease = version.isReleasePhase() || version.isCandidatePhase();
     QString problem;
-    if (!writePropertyListFile(isRelease ? releasePath() : betaPath(), dictionaries, &problem))
+    const QString path = isRelease ? releasePath() : betaPath();
+    if (!writePropertyListFile(path, dictionaries, &problem)) {
+        if (reason)
+            *reason = problem.contains(path) ? problem : formatted("%@: %@", path, problem);
         return logTrue("localError != ((void *)0)", problem);
+    }
 
     CorvanePrefs &prefs = CorvanePrefs::sharedPrefs();
     if (isRelease)

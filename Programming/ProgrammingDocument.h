@@ -28,6 +28,6 @@ Programming read();
 QString whyThereIsNone();
 
 /// Answers whether the programming is on the disk. When it is not, all older files are as they were.
-bool write(const QVariantList &dictionaries);
+bool write(const QVariantList &dictionaries, QString *reason = nullptr);
 
 } // namespace ProgrammingDocument

@@ -100,9 +100,9 @@ void RootGroup::rebuild()
         enable();
 }
 
-bool RootGroup::writeToFile()
+bool RootGroup::writeToFile(QString *problem)
 {
-    if (this != defaultRootGroup().get() || !ProgrammingDocument::write(arrayRepresentation()))
+    if (this != defaultRootGroup().get() || !ProgrammingDocument::write(arrayRepresentation(), problem))
         return false;
     VirtualDeviceController::sharedController().programmingWasWritten();
     return true;

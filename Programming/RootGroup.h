@@ -25,8 +25,8 @@ public:
 
     /// Loads the user's programming, which is added to the present children.
     void rebuild();
-    /// Answers whether the programming is safe on the disk.
-    bool writeToFile();
+    /// Answers whether the programming is safe on the disk, and tells why not.
+    bool writeToFile(QString *problem = nullptr);
     /// What the programming document holds.
     QVariantList arrayRepresentation() const;
 

@@ -2,7 +2,7 @@
 #include "Platform/Folders.h"
 #include "Platform/Log.h"
 #include "Platform/PropertyList.h"
-#include "Simulator/KeyNames.h"
+#include "Simulator/PadTerminal.h"
 #include "Simulator/Scenario.h"
 
 #include <QDir>
@@ -70,19 +70,6 @@ std::optional<char> readKey()
     return key == escape || key == controlC || key == controlD ? std::nullopt : std::optional(key);
 }
 
-void show(const QStringList &events)
-{
-    for (const QString &event : events) {
-        const QString text = textTypedBy(event);
-        const QString action = event.section(' ', 1);
-        if (!text.isEmpty())
-            std::printf("%s", qPrintable(text));
-        else if (!action.startsWith("key "))
-            std::printf(" (%s) ", qPrintable(action));
-    }
-    std::fflush(stdout);
-}
-
 } // namespace
 
 /// Runs the programming that comes with the program, with a simulated pad whose keys are those of the
@@ -123,7 +110,7 @@ int main()
             machine.advance(secondsPerPress);
             scenario.perform(QString("set pad 9/%1 0").arg(*key));
         }
-        show(machine.desktop().takeEvents());
+        PadTerminal::show(machine.desktop().takeEvents());
     }
     std::printf("\n");
     return 0;

@@ -32,6 +32,10 @@ inline constexpr std::string_view otherTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "New Page"),
 
     // Start, quit and the main window
+    QT_TRANSLATE_NOOP("Gantrix", "Your changes could not be saved."),
+    QT_TRANSLATE_NOOP("Gantrix", "The device types could not be written."),
+    QT_TRANSLATE_NOOP("Gantrix", "The settings could not be written to %@."),
+    QT_TRANSLATE_NOOP("Gantrix", "More"),
 
     // The outline and the panes
     QT_TRANSLATE_NOOP("Gantrix", "Programming"), QT_TRANSLATE_NOOP("Gantrix", "Category"),

@@ -197,7 +197,7 @@ public:
         const CommandState now =
             followsFocus_ || from_ ? Commands::state(row_.command, from_) : CommandState{.enabled = false};
         setText(now.text.isEmpty() ? localized(row_.text) : QString(now.text).replace('&', "&&"));
-        setCheckable(now.checked.has_value());
+        setCheckable(now.checked && (now.text.isEmpty() || !qobject_cast<QMenu *>(parent())));
         setChecked(now.checked.value_or(false));
         setEnabled(now.enabled);
         setVisible(now.visible);
@@ -252,6 +252,12 @@ void Commands::offer(QWidget *widget, std::vector<CommandHandler> handlers)
         offered.insert_or_assign(handler.command, std::move(handler));
     workingWidget(); // starts to follow the focus
     statesChanged();
+}
+
+void Commands::withdraw(const std::vector<Command> &commands)
+{
+    for (const Command command : commands)
+        offers()[nullptr].erase(command);
 }
 
 CommandState Commands::state(Command command, QWidget *from) { return stateOf(find(command, from)); }

@@ -57,8 +57,8 @@ enum class Command {
 struct CommandState {
     bool enabled = true;
     bool visible = true;
-    std::optional<bool> checked = {};
-    QString text = {}; ///< in place of the table's, such as "Disable Page"
+    std::optional<bool> checked = {}; ///< menus show no mark beside a text that says the same
+    QString text = {};                ///< in place of the table's, such as "Disable Page"
 };
 
 /// What a command does in one part of the editor.
@@ -77,6 +77,9 @@ namespace Commands
 
 /// The widget, or with none the application, handles these for as long as it lives.
 void offer(QWidget *widget, std::vector<CommandHandler> handlers);
+
+/// The application no longer handles these.
+void withdraw(const std::vector<Command> &commands);
 
 CommandState state(Command command, QWidget *from);
 /// Does nothing, and answers false, while the command is disabled.

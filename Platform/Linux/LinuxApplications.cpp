@@ -1,6 +1,7 @@
 #include "Platform/Linux/LinuxApplications.h"
 
 #include "Platform/Machine.h"
+#include "Platform/OwnPrograms.h"
 
 #include <QFileInfo>
 #include <QSocketNotifier>
@@ -40,6 +41,8 @@ LinuxApplications::LinuxApplications()
     : entries_(QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation)),
       windows_([this] { readWindows(); })
 {
+    announcements_.addPath(OwnPrograms::folder());
+    QObject::connect(&announcements_, &QFileSystemWatcher::directoryChanged, [this] { readProcesses(); });
     readProcesses();
 }
 
@@ -94,6 +97,7 @@ void LinuxApplications::readProcesses()
 
     std::map<LinuxProgram, Application> programs;
     Applications applications;
+    takeOwnPrograms(processes, applications);
     for (const auto &[program, process] : applicationsAmong(processes)) {
         const auto known = programs_.find(program);
         applications.push_back(known == programs_.end() ? makeApplication(process) : known->second);
@@ -107,6 +111,28 @@ void LinuxApplications::readProcesses()
     if (applications != all())
         setAll(std::move(applications));
     readFront();
+}
+
+/// They are applications of their own, whatever else has their name, and the same with and without windows.
+void LinuxApplications::takeOwnPrograms(std::vector<LinuxProcess> &processes, Applications &applications)
+{
+    const std::map<qint64, QString> identifiers = OwnPrograms::others();
+    std::erase_if(own_, [&](const auto &own) { return !identifiers.contains(own.first); });
+    for (const auto &[processId, identifier] : identifiers) {
+        const auto process = std::ranges::find(processes, processId, &LinuxProcess::processId);
+        if (process == processes.end())
+            continue;
+        Shown &own = own_[processId];
+        if (!own.application) {
+            RunningApplication application = *makeApplication(*process);
+            application.bundleIdentifier = identifier;
+            own = {{}, watchEnd(processId), std::make_shared<const RunningApplication>(application)};
+        }
+        applications.push_back(own.application);
+        if (process->hasWindows)
+            shown_[processId].application = own.application;
+        processes.erase(process);
+    }
 }
 
 void LinuxApplications::readFront()

@@ -6,6 +6,8 @@
 #include "Platform/Linux/X11Windows.h"
 #include "Platform/Timer.h"
 
+#include <QFileSystemWatcher>
+
 class QSocketNotifier;
 
 namespace Platform
@@ -31,6 +33,7 @@ private:
 
     void readWindows();
     void readProcesses();
+    void takeOwnPrograms(std::vector<LinuxProcess> &processes, Applications &applications);
     void readFront();
     Application makeApplication(const LinuxProcess &process);
     std::unique_ptr<QSocketNotifier> watchEnd(qint64 processId);
@@ -38,6 +41,8 @@ private:
     DesktopEntries entries_;
     std::map<LinuxProgram, Application> programs_;
     std::map<qint64, Shown> shown_; ///< by the number of the process
+    std::map<qint64, Shown> own_;   ///< the other programs of our product, whose end is watched in any case
+    QFileSystemWatcher announcements_;
     X11Windows windows_;
     std::weak_ptr<void> interest_;
     Timer nextLook_;

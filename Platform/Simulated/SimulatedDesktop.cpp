@@ -2,6 +2,7 @@
 
 #include "Platform/TextFormat.h"
 
+#include <mutex>
 #include <utility>
 
 namespace Platform
@@ -9,6 +10,8 @@ namespace Platform
 
 namespace
 {
+
+std::mutex eventsMutex; ///< in real time, threads post while the main one takes
 
 const char *upOrDown(bool isDown) { return isDown ? "down" : "up"; }
 
@@ -31,10 +34,15 @@ const char *movement(PointerEvent kind)
 
 } // namespace
 
-QStringList SimulatedDesktop::takeEvents() { return std::exchange(events_, {}); }
+QStringList SimulatedDesktop::takeEvents()
+{
+    const std::lock_guard lock(eventsMutex);
+    return std::exchange(events_, {});
+}
 
 void SimulatedDesktop::record(const QString &event)
 {
+    const std::lock_guard lock(eventsMutex);
     events_ += formatted("%.3f ", double(clock_.uptime()) / 1e9) + event;
 }
 

@@ -1,5 +1,6 @@
 #include "Platform/Simulated/SimulatedMachine.h"
 
+#include "Platform/Linux/LinuxThreads.h"
 #include "Platform/Simulated/SimulatedOtherPrograms.h"
 #include "Platform/Simulated/SimulatedThreads.h"
 #include "Platform/TimerQueue.h"
@@ -99,23 +100,39 @@ private:
 } // namespace
 
 struct SimulatedMachine::Parts {
-    explicit Parts(SimulatedMachine &owner) : machine(owner) {}
+    Parts(SimulatedMachine &owner, Clock *realClock, MainLoop *realLoop)
+        : machine(owner), clock(realClock ? *realClock : ownClock), loop(realLoop ? *realLoop : ownLoop)
+    {
+    }
 
     SimulatedMachine &machine;
-    SimulatedClock clock{start};
-    SimulatedThreads threads{clock};
-    SimulatedLoop loop{clock, threads};
+    SimulatedClock ownClock{start};
+    SimulatedThreads ownThreads{ownClock};
+    SimulatedLoop ownLoop{ownClock, ownThreads};
+    Clock &clock;
+    MainLoop &loop;
     SimulatedHIDSystem hid{machine, loop};
     SimulatedApplications applications;
     SimulatedDesktop desktop{clock};
     SimulatedKeyboardLayouts keyboardLayouts;
     SimulatedSession session;
     SimulatedOtherPrograms otherPrograms{desktop};
+    std::optional<LinuxThreads> realThreads; ///< which use all the others
 };
 
-SimulatedMachine::SimulatedMachine() : parts_(std::make_unique<Parts>(*this)) {}
+SimulatedMachine::SimulatedMachine() : parts_(std::make_unique<Parts>(*this, nullptr, nullptr)) {}
 
-SimulatedMachine::~SimulatedMachine() { hid().published_.clear(); }
+SimulatedMachine::SimulatedMachine(Clock &realClock, MainLoop &realLoop)
+    : parts_(std::make_unique<Parts>(*this, &realClock, &realLoop))
+{
+    parts_->realThreads.emplace();
+}
+
+SimulatedMachine::~SimulatedMachine() 
+{
+    parts_->realThreads.reset();
+    hid().published_.clear();
+}
 
 Clock &SimulatedMachine::clock() { return parts_->clock; }
 
@@ -125,7 +142,10 @@ SimulatedHIDSystem &SimulatedMachine::hid() { return parts_->hid; }
 
 SimulatedApplications &SimulatedMachine::applications() { return parts_->applications; }
 
-Threads &SimulatedMachine::threads() { return parts_->threads; }
+Threads &SimulatedMachine::threads()
+{
+    return parts_->realThreads ? static_cast<Threads &>(*parts_->realThreads) : parts_->ownThreads;
+}
 
 SimulatedDesktop &SimulatedMachine::desktop() { return parts_->desktop; }
 
@@ -143,8 +163,8 @@ SimulatedOtherPrograms &SimulatedMachine::otherPrograms() { return parts_->other
 
 void SimulatedMachine::settle() { advance(0); }
 
-void SimulatedMachine::advance(double seconds) { parts_->loop.runUntil(parts_->clock.after(seconds)); }
+void SimulatedMachine::advance(double seconds) { parts_->ownLoop.runUntil(parts_->ownClock.after(seconds)); }
 
-void SimulatedMachine::setWallClock(Moment moment) { parts_->clock.setWallClock(moment); }
+void SimulatedMachine::setWallClock(Moment moment) { parts_->ownClock.setWallClock(moment); }
 
 } // namespace Platform

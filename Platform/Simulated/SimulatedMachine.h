@@ -21,6 +21,9 @@ public:
     static constexpr Moment start = 788'918'400.0;
 
     SimulatedMachine();
+    /// For people instead of tests: the same without a world, but its time is the real one and its threads
+    /// run freely. It is not to be told to settle or to advance.
+    SimulatedMachine(Clock &realClock, MainLoop &realLoop);
     ~SimulatedMachine() override;
 
     Clock &clock() override;

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "Platform/Notifications.h"
+
+#include <QMainWindow>
+
+class HelperController;
+class QMessageBox;
+class VXStatusBar;
+
+/// The main window: menu bar, workspace and status bar, and the switches that the status bar shows.
+class EditorController : public QMainWindow
+{
+public:
+    /// The window never closes by itself: it asks for the command that quits.
+    explicit EditorController(const HelperController &helper);
+    ~EditorController() override;
+
+    /// Null while there is none.
+    static EditorController *sharedController();
+    /// Answers `QMessageBox::Save`, `Cancel` or `Discard`.
+    QMessageBox *alertToHandleUnsavedChanges();
+    /// Tells of something that went wrong, without waiting for the user.
+    void showAlert(const QString &message, const QString &information);
+
+    void doOpenWindow();
+    void storeWindowState() const;
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+
+private:
+    QMessageBox *makeAlert(const QString &message, const QString &information);
+    void setupStatusBar();
+    void offerCommands();
+    void refreshStatus();
+    void doMasterEnable();
+    void doChangeGridPreference();
+    void doStartStopHelper();
+    void doLoadKext();
+
+    const HelperController &helper_;
+    bool isMasterEnabled_; ///< as last announced: the programming also rests while the machine sleeps
+    bool isHelperChanging_ = false; ///< a start or stop was asked for and has not been seen yet
+    VXStatusBar *statusBar_;
+    Platform::Observations observations_;
+};

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "Editor/Application/HelperController.h"
+#include "Platform/Timer.h"
+
+#include <QObject>
+#include <QPointer>
+
+#include <set>
+
+class EditorController;
+class GXAboutWindow;
+class QMessageBox;
+class SplashWindow;
+class ToolWindowList;
+
+/// Posted before a save, and before the editor asks whether there is something to save. Whoever holds an edit
+/// that the user has not finished takes it in now.
+extern const Platform::NotificationName EditorDelegateAboutToSave;
+extern const Platform::NotificationName EditorDelegateAppearanceDidChangeNotification;
+extern const Platform::NotificationName CorvaneDidBecomeActiveNotification;
+extern const Platform::NotificationName CorvaneWillResignActiveNotification;
+
+/// The life of the editor: start, save and quit. It starts in the next turn of the main loop, stops that loop
+/// to quit, and puts all in order when it goes.
+class EditorDelegate : public QObject, public Platform::Object
+{
+public:
+    /// The path of the windowless program; empty on a machine that can't run it.
+    explicit EditorDelegate(const QString &helperProgram = {});
+    ~EditorDelegate() override;
+
+    /// Answers whether all is on the disk. If not, the programming stays changed and the user is told why.
+    bool saveDocument();
+    /// Asks first when there are changes.
+    void terminate();
+
+private:
+    void startUp();
+    void waitForHelper(Platform::Moment start);
+    void finishStartup();
+    void postStep(const QString &message);
+    void restoreToolWindows();
+    void offerCommands();
+    void followSession();
+    void followDesktop();
+    void takeInEdits();
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+    HelperController helper_;
+    std::unique_ptr<SplashWindow> splashWindow_;
+    std::unique_ptr<EditorController> mainWindow_;
+    std::vector<std::unique_ptr<ToolWindowList>> toolWindows_;
+    QPointer<GXAboutWindow> aboutWindow_;
+    QPointer<QMessageBox> unsavedChangesAlert_;
+    std::set<const QObject *> modalWindows_; ///< and open menus
+    bool isSuspended_ = false;
+    bool isActive_ = false;
+    Platform::Timer nextStep_;
+    Platform::Observations observations_;
+};

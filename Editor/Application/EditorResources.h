@@ -1,0 +1,36 @@
+#pragma once
+
+#include "Platform/Notifications.h"
+
+#include <QPixmap>
+
+class HIDDevice;
+
+/// The pictures of devices, as Resources/DeviceList.plist assigns them. The scale is that of the screen which
+/// shows them.
+class EditorResources
+{
+public:
+    static EditorResources &sharedResources();
+    explicit EditorResources(const QVariantMap &deviceList);
+
+    /// The name of the drawing among the icons: that of the product, of its kind, or of any device.
+    QString imageNameForDevice(const HIDDevice *device) const;
+    QPixmap iconForDevice(const HIDDevice *device, qreal scale);       ///< 64 wide
+    QPixmap normalIconForDevice(const HIDDevice *device, qreal scale); ///< 48
+    QPixmap hiliteIconForDevice(const HIDDevice *device, qreal scale); ///< 48, glowing while it is used
+    QPixmap haloIconForDevice(const HIDDevice *device, qreal scale);   ///< 20, for coloured grounds
+
+    static QColor activityColor() { return {41, 127, 243}; }
+    /// The image with a margin of `blur` points, in which it glows; more so with more weight.
+    static QPixmap imageByShadowingImage(const QPixmap &image, const QColor &color, int blur, int weight);
+
+private:
+    QVariantMap deviceDictionaryForDevice(const HIDDevice *device) const;
+    QPixmap icon(const HIDDevice *device, qreal scale, const QColor &ink, int size, int margin,
+                 const QColor &glow = {}, int weight = 0);
+
+    QVariantMap deviceList_;
+    std::map<std::tuple<QString, qreal, int, int>, QPixmap> icons_;
+    Platform::Observations observations_;
+};

@@ -1,0 +1,78 @@
+#include "Editor/Application/MenuBar.h"
+
+#include "Basics/CorvanePrefs.h"
+#include "Basics/Localizers.h"
+#include "Editor/Application/Commands.h"
+
+#include <QBoxLayout>
+#include <QEvent>
+#include <QMenuBar>
+#include <QToolButton>
+
+using enum Command;
+
+namespace
+{
+
+class ToolButton : public QToolButton
+{
+    bool event(QEvent *event) override
+    {
+        const bool isUnwanted =
+            event->type() == QEvent::ToolTip && !CorvanePrefs::sharedPrefs().toolTipGUIElements;
+        return isUnwanted || QToolButton::event(event);
+    }
+};
+
+} // namespace
+
+void fillMenuBar(QMenuBar &menuBar)
+{
+    const struct {
+        KnownText title;
+        std::vector<Command> commands;
+    } menus[] = {
+        {"File",
+         {NewPage, NewGroup, NewVirtualMouse, NewVirtualTablet, NewVirtualJoystick, Separator, Save, Export,
+          Separator, Quit}},
+        {"Edit",
+         {Undo, Redo, Separator, Cut, Copy, Paste, Duplicate, Delete, Separator, SelectAll, DeselectAll,
+          IsolateSelection}},
+        {"View", {ShowGrid}},
+        {"Tools", {MasterEnable, StartStopHelper, Separator, ResetPage}},
+        {"Help", {About}},
+    };
+    for (const auto &[title, commands] : menus)
+        Commands::addTo(*menuBar.addMenu('&' + localized(title)), commands, nullptr);
+}
+
+QWidget *makeToolButtons()
+{
+    constexpr struct {
+        Command command;
+        KnownText name;
+    } buttons[] = {
+        {MasterEnable, "Master Control"},
+        {StartStopHelper, "Helper Control"},
+        {Separator, {}},
+        {ShowGrid, "Show / Hide Grid"},
+    };
+    auto *bar = new QWidget;
+    auto *row = new QHBoxLayout(bar);
+    row->setContentsMargins({});
+    row->setSpacing(6);
+    for (const auto &[command, name] : buttons) {
+        if (command == Separator) {
+            row->addSpacing(6);
+            continue;
+        }
+        auto *button = new ToolButton;
+        button->setDefaultAction(Commands::action(command, nullptr, button));
+        button->defaultAction()->setShortcutContext(Qt::WidgetShortcut); // the menu bar hears the keys
+        button->setAccessibleName(localized(name));
+        button->setAutoRaise(true);
+        button->setIconSize({20, 20});
+        row->addWidget(button);
+    }
+    return bar;
+}

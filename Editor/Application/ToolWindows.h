@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QVariant>
+#include <QWidget>
+
+#include <functional>
+
+/// A window that floats above the main window, whose menus and shortcuts go on working while it is active.
+/// Closing it deletes it.
+class ToolWindow : public QWidget
+{
+public:
+    explicit ToolWindow(QWidget *mainWindow);
+
+    /// What it takes to open the same window again, as a property list. Subclasses add to its frame.
+    virtual QVariantMap windowState() const;
+    virtual void restoreWindowState(const QVariantMap &state);
+    /// Shows the panel or the palette with that tag, which is 1 or more.
+    virtual void showContent(int tag) = 0;
+};
+
+/// The open windows of one kind, such as the inspectors. The one that was active last comes first.
+class ToolWindowList : public QObject
+{
+public:
+    using Factory = std::function<ToolWindow *()>;
+    /// Opens the windows that `store` found under the key of the user's defaults; one where it never ran.
+    ToolWindowList(const QString &defaultsKey, Factory make);
+    ~ToolWindowList() override;
+
+    const std::vector<ToolWindow *> &windows() const { return windows_; }
+    /// With tag 0 opens one more window. Another tag is shown in the first one, which is opened if need be.
+    void showContent(int tag);
+    void store() const;
+
+private:
+    ToolWindow *add(size_t index);
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+    QString defaultsKey_;
+    Factory make_;
+    std::vector<ToolWindow *> windows_;
+};
