@@ -312,8 +312,8 @@ TEST_F(WorkspaceWindow, AnExportThatFailsSaysSoWithTheNameOfTheFile)
     user.callOnTimeout([&] {
         auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
         if (auto *files = qobject_cast<QFileDialog *>(dialog)) {
-            files->setDirectory(path);
-            files->findChild<QLineEdit *>()->setText("Mine");
+            files->setDirectory(Folders::home());
+            files->findChild<QLineEdit *>()->setText(path);
         } else if (auto *alert = qobject_cast<QMessageBox *>(dialog)) {
             complaint = alert->text();
         }
@@ -322,12 +322,16 @@ TEST_F(WorkspaceWindow, AnExportThatFailsSaysSoWithTheNameOfTheFile)
     });
     user.start(10);
 
-    path = Folders::home();
+    path = "Mine";
     Commands::perform(Command::Export, &outline);
-    EXPECT_EQ(readPropertyListFile(path + "/Mine.gantx").value.toMap().value("Collection").toList().size(),
+    EXPECT_EQ(readPropertyListFile(Folders::home() + "/Mine.gantx")
+                  .value.toMap()
+                  .value("Collection")
+                  .toList()
+                  .size(),
               3);
     EXPECT_EQ(complaint, "");
-    path = "/proc";
+    path = "No Such Folder/Mine";
     Commands::perform(Command::Export, &outline);
     EXPECT_TRUE(complaint.contains("\"Mine.gantx\""));
 }
