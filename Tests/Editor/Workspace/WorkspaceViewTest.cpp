@@ -21,6 +21,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QMessageBox>
+#include <QSettings>
 #include <QSplitter>
 #include <QTest>
 #include <QTimer>
@@ -307,6 +308,8 @@ TEST_F(WorkspaceWindow, ADeviceBecomesADriverConfigurationInTheGroupThatIsMeant)
 
 TEST_F(WorkspaceWindow, AnExportThatFailsSaysSoWithTheNameOfTheFile)
 {
+    // Where file dialogs remember their last folder.
+    QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, Folders::home());
     QString path, complaint;
     QTimer user;
     user.callOnTimeout([&] {
