@@ -1,9 +1,9 @@
 #include "Editor/Page/BlockTransfer.h"
 
-#include "Editor/Page/BlockCatalogue.h"
 #include "Editor/Page/BlockDrag.h"
 #include "Platform/Log.h"
 #include "Programming/ElementPage.h"
+#include "Programming/Output/LaunchServiceElement.h"
 
 #include <QJsonDocument>
 #include <QMimeData>
@@ -31,17 +31,6 @@ bool isOffset(const QVariant &value)
         return false;
     std::memcpy(&offset, bytes.constData(), sizeof offset);
     return std::ranges::all_of(offset, isPlausible);
-}
-
-QVariantMap dictionaryForAddress(const QUrl &address)
-{
-    const bool isFile = address.isLocalFile();
-    const ElementClass *blockClass = BlockCatalogue::classNamed(isFile ? "FinderElement" : "URLElement");
-    if (!blockClass || !address.isValid())
-        return {};
-    QVariantMap dictionary = ActionElement::defaultDictionary(*blockClass);
-    dictionary.insert(isFile ? "Path" : "URL", isFile ? address.toLocalFile() : address.toString());
-    return dictionary;
 }
 
 QVariantMap pageFormOf(const Blocks &blocks)
@@ -109,7 +98,9 @@ IncomingBlocks IncomingBlocks::fromDrag(const QMimeData &data)
         return isOffset(duplicated[duplicationOffsetKey]) ? copies(duplicated[duplicatedElementKey].toMap())
                                                           : IncomingBlocks();
     }
-    return newBlock(dictionaryForAddress(data.urls().value(0)));
+    const QUrl address = data.urls().value(0);
+    return newBlock(address.isLocalFile() ? FinderElement::defaultDictionaryWithPath(address.toLocalFile())
+                                          : URLElement::defaultDictionaryWithURL(address));
 }
 
 void IncomingBlocks::moveTo(const QPointF &place) const

@@ -287,6 +287,32 @@ TEST_F(PageEditing, DropsLandWhereTheirPictureIs)
     EXPECT_NE(editor.selection.primary()->identifier(), block("fed").identifier());
 }
 
+TEST_F(PageEditing, FilesAndAddressesBecomeBlocksThatOpenThem)
+{
+    for (const auto &[address, className, kept] : std::vector<std::tuple<QUrl, QString, QString>>{
+             {QUrl::fromLocalFile("/tmp/a b"), "FinderElement", "/tmp/a b"},
+             {QUrl("https://example.org/x"), "URLElement", "https://example.org/x"}}) {
+        QMimeData data;
+        data.setUrls({address, QUrl("https://second.example")});
+        ASSERT_TRUE(drop(data, {0, 400}));
+        EXPECT_EQ(editor.selection.primary()->classOf().name, className);
+        EXPECT_TRUE(editor.selection.primary()->dictRepresentation().values().contains(kept));
+    }
+}
+
+TEST_F(PageEditing, EveryBlockOfTheCatalogueCanBeAddedAndCopied)
+{
+    for (const BlockCatalogue::Category &category : BlockCatalogue::categories())
+        for (const BlockCatalogue::Entry &entry : category.entries) {
+            SCOPED_TRACE(entry.className);
+            const ElementClass *blockClass = BlockCatalogue::classNamed(entry.className);
+            ASSERT_TRUE(blockClass && editor.doCreateElement(*blockClass, {290, 517}));
+            ASSERT_TRUE(editor.doPaste(*Data(editor.copy(false, false, 1))));
+            EXPECT_EQ(&editor.selection.primary()->classOf(), blockClass);
+            undo();
+        }
+}
+
 TEST_F(PageEditing, AWireThatADropDisplacedComesBack)
 {
     ASSERT_TRUE(drop(*newBlock(QVariantMap{{"Type", "NOT"}}), {104, 70}));
