@@ -25,6 +25,58 @@ QLineF wireTo(const InputConnection &input)
 
 QRectF areaOf(const QLineF &wire) { return QRectF(wire.p1(), wire.p2()).normalized() + aroundWire; }
 
+void strokeWire(QPainter &painter, const QLineF &line, const QColor &color)
+{
+    for (const auto &[ink, width] : {std::pair(QColor(51, 51, 51, 204), 4), std::pair(color, 2)}) {
+        painter.setPen(QPen(ink, width, Qt::SolidLine, Qt::FlatCap));
+        painter.drawLine(line);
+    }
+}
+
+/// Qt shares every smooth stroke out among threads, and waits for them far longer than the stroke takes. So
+/// wires are put together from short pieces, which all wires of a slope share. Here x runs along the wire.
+void drawWireInPieces(QPainter &painter, qreal scale, const QLineF &line, const QColor &color,
+                      const QRectF &area)
+{
+    constexpr int length = 32, slopes = 256, phases = 4;
+    const bool isSteep = std::abs(line.dy()) > std::abs(line.dx());
+    const auto turned = [&](const QPointF &point) { return isSteep ? point.transposed() : point; };
+    const QPointF from = turned(line.p1()), to = turned(line.p2());
+    const double slope = (to.y() - from.y()) / (to.x() - from.x());
+    const int slopeIndex = qRound(slope * slopes);
+    const double rise = double(length) * slopeIndex / slopes;
+    const double top = std::floor(std::min(0.0, rise)) - 3, breadth = std::ceil(std::abs(rise)) + 7;
+    const auto sizeOf = [&](double along) {
+        return isSteep ? QSizeF(breadth, along) : QSizeF(along, breadth);
+    };
+
+    QImage pieces[phases];
+    const double start = std::round(std::min(from.x(), to.x())), end = std::round(std::max(from.x(), to.x()));
+    const double unseen = std::max(0.0, std::floor((turned(area.topLeft()).x() - start) / length));
+    const double count = std::ceil((std::min(end, turned(area.bottomRight()).x()) - start) / length) - unseen;
+    for (int i = 0; i < count; ++i) {
+        const double x = start + (unseen + i) * length;
+        const double y = std::round((from.y() + slope * (x - from.x())) * phases) / phases;
+        const QRectF place(turned({x, std::floor(y) + top}), sizeOf(std::min<double>(length, end - x)));
+        if (!area.intersects(place))
+            continue;
+        const double phase = y - std::floor(y);
+        QImage &piece = pieces[int(phase * phases)];
+        if (piece.isNull())
+            piece = Drawing::cached(
+                QString::asprintf("wire %x %d %d %d", color.rgb(), isSteep, slopeIndex, int(phase * phases)),
+                scale, [&] {
+                    return Drawing::picture(sizeOf(length), scale, [&](QPainter &piecePainter) {
+                        strokeWire(piecePainter,
+                                   {turned({-length, phase - top - rise}),
+                                    turned({2 * length, phase - top + 2 * rise})},
+                                   color);
+                    });
+                });
+        painter.drawImage(place, piece, QRectF(QPointF(), place.size() * scale));
+    }
+}
+
 QColor canvasColor(const AppearanceColor &setting, const char *nameInLook)
 {
     const bool isChosen = !setting.color().vxw_isEqualToColor(setting.defaultColor());
@@ -124,10 +176,7 @@ void PagePainter::drawWire(const QLineF &line, const QColor &color)
 {
     if ((std::abs(line.dx()) < 0.5 && std::abs(line.dy()) < 0.5) || !area_.intersects(areaOf(line)))
         return;
-    painter_.setPen(QPen(QColor(51, 51, 51, 204), 4, Qt::SolidLine, Qt::FlatCap));
-    painter_.drawLine(line);
-    painter_.setPen(QPen(color, 2, Qt::SolidLine, Qt::FlatCap));
-    painter_.drawLine(line);
+    scale_ < 1 ? strokeWire(painter_, line, color) : drawWireInPieces(painter_, scale_, line, color, area_);
 }
 
 void PagePainter::drawValues()
@@ -181,15 +230,22 @@ void PagePainter::drawBackground(QPainter &painter, const QRect &area, bool isEn
         return;
 
     // A line fills the last point of its cell.
+    QColor upright = ground;
     const auto drawLines = [&](QColor color, int cells) {
         color.setAlphaF(color.alphaF() * (isEnabled ? 1 : 0.65f));
+        // Mixed here, since Qt would hand tall translucent fills to its threads too.
+        const auto mixed = [&](int under, int over) {
+            return qRound(std::lerp(under, over, color.alphaF()));
+        };
+        upright = QColor(mixed(upright.red(), color.red()), mixed(upright.green(), color.green()),
+                         mixed(upright.blue(), color.blue()));
         const auto forEachLine = [&](double spacing, int from, int to, const auto &draw) {
             spacing = std::max(spacing, 2.0) * cells;
             for (double k = std::ceil(from / spacing); k * spacing - 1 <= to + 1; ++k)
                 draw(qRound(k * spacing) - 1);
         };
         forEachLine(prefs.workspaceHorizGrid, area.left(), area.right(),
-                    [&](int x) { painter.fillRect(x, area.top(), 1, area.height(), color); });
+                    [&](int x) { painter.fillRect(x, area.top(), 1, area.height(), upright); });
         forEachLine(prefs.workspaceVertGrid, area.top(), area.bottom(),
                     [&](int y) { painter.fillRect(area.left(), y, area.width(), 1, color); });
     };
