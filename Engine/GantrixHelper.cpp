@@ -176,8 +176,17 @@ int GantrixHelper::check()
     return Machine::current().mainLoop().run();
 }
 
-/// Only one program can have the devices, and the editor comes first. It may have changed all that is stored.
 void GantrixHelper::followState()
+{
+    // Blocks that are being loaded look for applications, which leads here again.
+    if (++changesToFollow_ > 1)
+        return;
+    for (; changesToFollow_ > 0; --changesToFollow_)
+        takeState();
+}
+
+/// Only one program can have the devices, and the editor comes first. It may have changed all that is stored.
+void GantrixHelper::takeState()
 {
     CorvaneController &engine = CorvaneController::sharedInstance();
     const Session &session = Machine::current().session();

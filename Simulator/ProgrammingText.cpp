@@ -86,7 +86,8 @@ void ProgrammingText::addBlock(const QString &name, const QString &type, const Q
         added.inputs << point->type();
     for (const auto &point : made->connections().outputs())
         added.outputs << point->type();
-    added.settings.insert("Location", QString("{%1, 0}").arg(200 * blocks.size()));
+    if (!settings.contains("Location"))
+        added.settings.insert("Location", QString("{%1, 0}").arg(200 * blocks.size()));
     blocks_.insert(name, added);
     blocks << name;
 }
