@@ -3,6 +3,7 @@
 #include "Devices/Controls/HIDAdditions.h"
 #include "Devices/DeviceProgramming.h"
 #include "Peribus/HIDAttributes.h"
+#include "Platform/Log.h"
 #include "Platform/TextFormat.h"
 
 using namespace Platform;
@@ -43,14 +44,22 @@ void USBDeviceCoordinator::initUserClientInterface()
         return;
     interface_->start();
     pointerResolution_ = interface_->pointerResolution();
-    // Virtual devices are told apart by their serial numbers, never by an index.
-    configurationObservations_.observe(ControllerPageChanged, [this](const Notification &change) {
+    followConfigurations();
+    post(DeviceCoordinatorAddedUserClientInterface, device().get());
+}
+
+void USBDeviceCoordinator::followConfigurations()
+{
+    // Virtual devices are told apart by their serial numbers; indexes are left to the pages.
+    const quint32 fields =
+        HIDDevice::Kind | (isCorvaneVirtualDevice(*device()) ? HIDDevice::SerialNumber : 0u);
+    configurationObservations_.clear();
+    configurationObservations_.observe(ControllerPageChanged, [this, fields](const Notification &change) {
         const auto *configured = as<HIDDeviceAttributes>(change.sender);
-        if (configured && device()->matches(*configured, HIDDevice::Kind | HIDDevice::SerialNumber))
+        if (configured && device()->matches(*configured, fields))
             initDriverProperties();
     });
     initDriverProperties();
-    post(DeviceCoordinatorAddedUserClientInterface, device().get());
 }
 
 void USBDeviceCoordinator::initDriverProperties()
@@ -58,7 +67,7 @@ void USBDeviceCoordinator::initDriverProperties()
     DriverMaps maps;
     if (DeviceProgramming::current)
         DeviceProgramming::current->collectDriverProperties(maps, *device());
-    interface_->setMaps(maps);
+    updateDriverProperties(maps);
 }
 
 void USBDeviceCoordinator::detach()
@@ -69,4 +78,12 @@ void USBDeviceCoordinator::detach()
         interface->restoreDefaultMaps();
         interface->stop();
     }
+}
+
+void USBDeviceCoordinator_BlizzardMouse::updateDriverProperties(const DriverMaps &maps)
+{
+    for (const auto &[cookie, value] : maps.features.asKeyValueRange())
+        if (device()->getValue(cookie) != value &&
+            !device()->setValueEvent({{.cookie = cookie, .integer = value}}))
+            logLine(formatted("setting %u of %@ could not be written", cookie, device()->product()));
 }

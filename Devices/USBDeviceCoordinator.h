@@ -30,6 +30,11 @@ public:
 
     QString description() const override;
 
+protected:
+    /// Sends what the programming wants of the device, now and after each change of that.
+    void followConfigurations();
+    virtual void updateDriverProperties(const DriverMaps &maps) { interface_->setMaps(maps); }
+
 private:
     void initDriverProperties();
 
@@ -38,7 +43,7 @@ private:
     Platform::Observations configurationObservations_;
 };
 
-/// For the gaming mouse that has a configuration page of its own.
+/// For the gaming mouse that has a configuration page of its own. The mouse keeps what was written to it.
 class USBDeviceCoordinator_BlizzardMouse : public USBDeviceCoordinator
 {
 public:
@@ -50,4 +55,9 @@ public:
     {
         return device.vendorID() == 4152 && device.productID() == 1911;
     }
+
+    void initUserClientInterface() override { followConfigurations(); }
+
+protected:
+    void updateDriverProperties(const DriverMaps &maps) override;
 };

@@ -25,4 +25,7 @@ struct DriverMaps {
     QList<QPointF> acceleration; ///< by rising x; without points distances stay as they are
     Usages buttons;
     Axes axes = normalAxes;
+
+    /// By cookie. No map of the driver: these are written to a device that keeps settings of its own.
+    QMap<quint32, qint32> features;
 };

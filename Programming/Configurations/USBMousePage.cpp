@@ -24,6 +24,14 @@ MouseAccelerationCurve systemsCurve()
     return MouseAccelerationCurve::withStandardScaleIndex(hidMouseAccelerationIndex());
 }
 
+/// Red, green or blue, from 0 to 255.
+int componentOf(const QString &text, size_t index)
+{
+    const auto color = Color::vxw_colorWithString(text);
+    const Color::RGBA parts = color ? color->rgba().value_or(Color::RGBA()) : Color::RGBA();
+    return qRound(255 * std::array{parts.red, parts.green, parts.blue}[index]);
+}
+
 } // namespace
 
 const Setting USBMousePage::settings[] = {
@@ -104,15 +112,24 @@ USBMousePage_BlizzardMouse::USBMousePage_BlizzardMouse()
     changeColorTo(Color(Color::CalibratedRGB, {1, 1, 1, 1}).vxw_stringValue());
 }
 
+void USBMousePage_BlizzardMouse::updateDriverProperties(DriverMaps &maps) const
+{
+    USBMousePage::updateDriverProperties(maps);
+    // By the cookies of the mouse's features. A 0 leaves the mouse as it is.
+    for (const auto &[cookie, step] :
+         {std::pair(30, dpiSetting_), {31, pollingRate_}, {48, ledPulseEffect_}, {49, ledIntensity_}})
+        if (step)
+            maps.features.insert(cookie, qint32(step));
+    if (const QString color = color_.toString(); useCustomLEDColor_)
+        for (const quint32 led : {35, 40, 45})
+            maps.features.insert(led, componentOf(color, 0) << 16 | componentOf(color, 1) << 8 |
+                                          componentOf(color, 2));
+}
+
 bool USBMousePage_BlizzardMouse::changeColorTo(const QVariant &value)
 {
     shownColor_ = value.toString();
     return !areEqual(std::exchange(color_, value), value);
 }
 
-int USBMousePage_BlizzardMouse::component(size_t index) const
-{
-    const auto color = Color::vxw_colorWithString(shownColor_);
-    const Color::RGBA parts = color ? color->rgba().value_or(Color::RGBA()) : Color::RGBA();
-    return qRound(255 * std::array{parts.red, parts.green, parts.blue}[index]);
-}
+int USBMousePage_BlizzardMouse::component(size_t index) const { return componentOf(shownColor_, index); }

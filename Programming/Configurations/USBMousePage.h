@@ -60,6 +60,9 @@ public:
     int greenValue() const { return component(1); }
     int blueValue() const { return component(2); }
 
+protected:
+    void updateDriverProperties(DriverMaps &maps) const override;
+
 private:
     static const Setting settings[];
     QVariant colorProperty() const { return color_; }

@@ -1,8 +1,10 @@
 #include "Support/Programming.h"
 
+#include "Basics/Color.h"
 #include "Basics/CorvaneUndoManager.h"
 #include "Devices/Types/KnownDevicesController.h"
 #include "Platform/Log.h"
+#include "Programming/Configurations/ControllerPage.h"
 #include "Programming/Sources/ButtonGroupElement.h"
 #include "Programming/Sources/DeviceElement.h"
 #include "Programming/Sources/FeatureElements.h"
@@ -170,6 +172,35 @@ TEST(FeatureBlockTest, IsOfTheKindThatKnowsItsFeature)
         programming.send("in", 0);
         EXPECT_STREQ(one.sent().constData(), one.off);
     }
+}
+
+TEST(GamingMousePageTest, WritesToTheMouseWhatDiffersWhileItIsActive)
+{
+    const Plugged mouse(HIDModels::mouse(), 4152, 1911);
+    const auto page = ControllerPage::controllerPageWithDevice(*mouse.source->device());
+    const auto root = RootGroup::defaultRootGroup();
+    root->enable();
+    root->doAddChildren({page});
+    const auto sentFor = [&](const char *property, const QVariant &value) {
+        const auto &requests = mouse.model.requests();
+        QByteArrayList sent;
+        const auto before = std::ssize(requests);
+        page->doChange(property, value);
+        for (auto each = requests.begin() + before; each != requests.end(); ++each)
+            if (each->requestType == 0x21)
+                sent << QByteArray::number(each->index, 16) + ':' + each->data.toHex();
+        return sent.join(' ').toStdString();
+    };
+    const QString blue = Color(Color::CalibratedRGB, {0, 0, 1, 1}).vxw_stringValue();
+
+    EXPECT_EQ(sentFor("DPISetting", 3), "1:03");
+    EXPECT_EQ(sentFor("LEDColor", blue), "");
+    EXPECT_EQ(sentFor("SetLEDColor", true), "103:0000ff 203:0000ff 303:0000ff");
+    EXPECT_EQ(sentFor("LEDTempColor", Color(Color::CalibratedRGB, {1, 0, 0, 1}).vxw_stringValue()), "");
+    EXPECT_EQ(sentFor("PollingRate", 2), "2:02");
+    page->doDisable();
+    EXPECT_EQ(sentFor("LEDIntensity", 4), "");
+    root->doRemoveChildren({page});
 }
 
 } // namespace
