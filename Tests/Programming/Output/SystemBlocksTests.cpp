@@ -2,6 +2,7 @@
 
 #include "Support/TestMachine.h"
 
+#include "Applications/ProcessMonitor.h"
 #include "Basics/CorvaneUndoManager.h"
 #include "Platform/Folders.h"
 #include "Platform/Simulated/SimulatedOtherPrograms.h"
@@ -188,6 +189,40 @@ TEST_F(ScriptTest, BlocksWithoutAnInitialValueHaveNoSayInIt)
                                   own = shared(&script);
     EXPECT_EQ(PropertyHolder::commonPropertiesOfObjects({plain, own, plain}).value("InitialValue"), 9);
     EXPECT_FALSE(PropertyHolder::commonPropertiesOfObjects({plain, own, other}).contains("InitialValue"));
+}
+
+/// No key is needed to start these blocks, so only their tree keeps them still.
+TEST(SystemBlocks, OfAnImportDoNothingBeforeTheyAreTakenOver)
+{
+    ProcessMonitor::sharedProcessMonitor();
+    const QVariantMap runs{{"Processes", QVariantList{QVariantMap{{"Path", "/usr/bin/game"}, {"Layer", 1}}}}};
+    TestDocument names;
+    const auto import = std::make_shared<RootGroup>();
+    import->buildPages({names.page({{"game",
+                                     "Application",
+                                     { { "ProcessInfo",
+                                         runs } }},
+                                    {"repeat", "Auto-Repeater"},
+                                    {"script",
+                                     "AppleScript",
+                                     { {"Source", "#!/bin/sh\nharm"},
+                                       { "Preload",
+                                         true } }},
+                                    { "sound",
+                                      "Beep" }},
+                                   {"game>repeat", "repeat>script", "game>sound"})});
+    const auto play = [] {
+        auto &applications = testMachine().applications();
+        const Application game = applications.launch("/usr/bin/game");
+        applications.bringToFront(game);
+        testMachine().advance(0.25);
+        applications.quit(game);
+        return happened();
+    };
+    happened();
+    EXPECT_EQ(play(), "");
+    import->enable();
+    EXPECT_EQ(play(), "sound alert; script harm");
 }
 
 TEST(PropertyElement, FollowsItsTargetThroughPasteRenameAndRemoval)
