@@ -83,12 +83,14 @@ void DeviceCoordinator::processEvents()
 void DeviceCoordinator::processOneEvent(const HIDValueEvent &event)
 {
     VXHIDElement *element = device_->elementWithCookie(event.cookie);
+    const auto outer = std::exchange(DeviceProgramming::currentEvent, {device_.get(), element});
     if (event.cookie < elementHandlers_.size())
         elementHandlers_[event.cookie].deliver(event, element);
     deviceHandlers_.deliver(event, element);
     handlersOfAllDevices.deliver(event, element);
     if (DeviceProgramming::current)
         DeviceProgramming::current->eventWasHandled();
+    DeviceProgramming::currentEvent = outer;
 }
 
 // Running the device

@@ -13,6 +13,13 @@ public:
     /// The user's programming; null while the program has none.
     static inline DeviceProgramming *current = nullptr;
 
+    struct Event {
+        const HIDDevice *device;
+        const HIDElement *control;
+    };
+    /// The one that is being handled, up to the end of its pass; both null when there is none.
+    static inline Event currentEvent{};
+
     /// An event has reached all its handlers: lets what it changed travel through the blocks.
     virtual void eventWasHandled() = 0;
     /// The record of its virtual device with that serial number; null when it has none.

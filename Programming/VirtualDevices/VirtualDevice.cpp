@@ -4,6 +4,7 @@
 #include "Basics/ElementIdentifier.h"
 #include "Basics/ProgramRole.h"
 #include "Devices/Controls/HIDAdditions.h"
+#include "Devices/DeviceProgramming.h"
 #include "Devices/Types/KnownDevicesController.h"
 #include "Output/Driver/MasterDriverInterface.h"
 #include "Output/Driver/VirtualDeviceRecords.h"
@@ -169,6 +170,7 @@ void VirtualDevice::start()
 
     const QByteArray policy = reportingPolicy();
     addedDefinition_ = deviceDefinition();
+    ++startCount_;
     report_ = VirtualDeviceReport{identifier(), QByteArray(policy.size(), 0)}.record();
     driver.addVirtualDevice(addedDefinition_, 0);
     if (!policy.isEmpty())
@@ -251,12 +253,44 @@ bool VirtualDevice::restoreProperties(const QVariantMap &properties)
 
 // Reports
 
+bool VirtualDevice::admitsChangeOf(const HIDElement &control)
+{
+    constexpr int mostEchoes = 16;
+    const std::pair usage(control.usagePage(), control.usage());
+    const auto [device, readBack] = DeviceProgramming::currentEvent;
+    const auto origin = readBack && isCorvaneVirtualDevice(*device)
+                            ? VirtualDeviceController::sharedController().virtualDeviceWithSerialNumber(
+                                  device->serialNumber())
+                            : nullptr;
+    int echoes = 0;
+    if (origin) {
+        const std::pair readUsage(readBack->usagePage(), readBack->usage());
+        if (origin.get() == this && readUsage == usage)
+            return false;
+        // A control that was never set itself is one that a driver configuration made of another.
+        const auto found = origin->echoes_.find(readUsage);
+        echoes = (found == origin->echoes_.end() ? origin->lastEchoes_ : found->second) + 1;
+    }
+    if (echoes > mostEchoes) {
+        logLine("a change was dropped: it kept coming back through a virtual device");
+        return false;
+    }
+    echoes_[usage] = lastEchoes_ = echoes;
+    return true;
+}
+
 bool VirtualDevice::reportValue(qint64 value, const HIDElement &element)
 {
     const quint32 page = element.usagePage(), usage = element.usage();
     if (!running() || (programRole() == ProgramRole::Editor && isRefusedInEditor(page, usage)))
         return false;
     return takeValue(value, page, usage);
+}
+
+quint8 VirtualDevice::byteAt(qsizetype offset) const
+{
+    offset += VirtualDeviceReport::headLength;
+    return offset < report_.size() ? report_.at(offset) : 0;
 }
 
 /// A setting that was changed without undo may describe a longer report than the one that runs.

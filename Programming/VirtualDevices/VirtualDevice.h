@@ -4,6 +4,8 @@
 #include "Peribus/HIDAttributes.h"
 #include "Programming/CorvaneElement.h"
 
+#include <map>
+
 extern const Platform::NotificationName VirtualDevice_Changed;
 extern const Platform::NotificationName VirtualDevice_EnabledStateChanged;
 extern const Platform::NotificationName VirtualDevice_Started;
@@ -55,7 +57,12 @@ public:
     void start();
     void stop();
     void restart();
+    /// Grows with each start, at which all its controls are 0 again.
+    quint64 startCount() const { return startCount_; }
 
+    /// Asked before a control is set. What is set is read back, which may set a control again, and so on for
+    /// ever: false when the event that is being handled has come that way often enough.
+    bool admitsChangeOf(const HIDElement &control);
     /// Sets one of its controls. Answers whether the value was taken.
     bool reportValue(qint64 value, const HIDElement &element);
 
@@ -81,6 +88,7 @@ protected:
     /// Writes the value into the report and sends that.
     virtual bool takeValue(qint64 value, quint32 page, quint32 usage) = 0;
 
+    quint8 byteAt(qsizetype offset) const;
     void storeByte(qsizetype offset, qint64 value);
     void storeWord(qsizetype offset, qint64 value);
     /// Answers false, and changes nothing, for a value other than 0 and 1.
@@ -109,4 +117,8 @@ private:
     const quint32 usage_;
     QByteArray addedDefinition_; ///< what the driver knows it by, whatever was edited since
     QByteArray report_;          ///< the record, while it runs
+    quint64 startCount_ = 0;
+    /// By usage page and usage: how many changes that were read back led to the last one of the control.
+    std::map<std::pair<quint32, quint32>, int> echoes_;
+    int lastEchoes_ = 0;
 };

@@ -147,16 +147,29 @@ bool VirtualMouse::isRefusedInEditor(quint32 page, quint32 usage) const
 
 bool VirtualMouse::takeValue(qint64 value, quint32 page, quint32 usage)
 {
-    if (page == ButtonPage)
+    // X and Y stay in the report, and to the driver one that is as the last means both again. So what is not
+    // meant goes before such a report.
+    constexpr qsizetype motion = 4;
+    if (page == ButtonPage) {
+        if (usage >= 1 && usage <= buttonCount_ && value != !(byteAt((usage - 1) / 8) >> (usage - 1) % 8 & 1))
+            storeWord(motion, 0);
         return takeButton(value, usage, buttonCount_);
+    }
     if (page != DesktopPage)
         return true;
     const qint64 distance = std::clamp<qint64>(value, -127, 127);
     if (usage == X || usage == Y) {
-        storeByte(4 + usage - X, distance);
+        const qsizetype own = motion + (usage == Y), other = motion + (usage == X);
+        if (byteAt(own) == quint8(distance) && byteAt(other)) {
+            storeByte(other, 0);
+            sendReport();
+        }
+        storeByte(own, distance);
         sendReport();
     } else if ((usage == Wheel && hasScrollWheel_) || (usage == Z && hasZAxis_)) {
         const qsizetype offset = usage == Z && hasScrollWheel_ ? 7 : 6;
+        if (distance == 0)
+            storeWord(motion, 0);
         storeByte(offset, distance);
         sendReport();
         storeByte(offset, 0);

@@ -29,24 +29,6 @@ const ElementClass VirtualSourceElement::classObject{"VirtualSourceElement",
                                                       .outputs = {integerPoint},
                                                       .settings = settings}};
 
-namespace
-{
-
-/// The control whose change was read back last, and in which sweep. What that change leads to is not sent to
-/// the same control, where it would be read back again, for ever.
-struct {
-    quint64 sweep = 0;
-    const VirtualDevice *device = nullptr;
-    std::pair<quint32, quint32> usage;
-} readBack;
-
-std::pair<quint32, quint32> usageOf(const HIDElement &control)
-{
-    return {control.usagePage(), control.usage()};
-}
-
-} // namespace
-
 // Evaluation
 
 bool VirtualSourceElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
@@ -54,23 +36,32 @@ bool VirtualSourceElement::updateOutputValue(bool actionsEnabled, bool handleInv
     const bool takesInput = connections().inputCount() && (handleInvalid || input().validValue());
     if (takesInput) {
         value_ = input().value();
-        if (actionsEnabled && value_ != noValue)
+        if (value_ != noValue && (actionsEnabled || takesBack()))
             performAction();
         input().setValidValue(false);
     }
-    const bool givesOutput = SourceElement::updateOutputValue(actionsEnabled, handleInvalid);
-    if (givesOutput && !takesInput && elementAttributes())
-        readBack = {Sweep::current, virtualDevice().get(), usageOf(*elementAttributes())};
-    return takesInput || givesOutput;
+    return SourceElement::updateOutputValue(actionsEnabled, handleInvalid) || takesInput;
+}
+
+/// What is no event presses and moves nothing. But a button that the block holds, or a stick that it has
+/// pushed, must not stay so for an input that has gone.
+bool VirtualSourceElement::takesBack() const
+{
+    if (!heldControl_ || !isEnabled() || !container()->satisfiesTargetAppRequirements())
+        return false;
+    const bool movesPointer =
+        heldControl_->relative() || (!deviceAttributes()->isJoystick() && heldControl_->usagePage() == 1);
+    return isHeld() ? value_ == 0 : !movesPointer;
 }
 
 void VirtualSourceElement::performAction()
 {
+    const auto device = virtualDevice();
+    if (device && std::exchange(deviceStart_, device->startCount()) != device->startCount())
+        reportedValue_ = 0;
     if (value_ == reportedValue_ && (filterRepeatedEvents_ || (value_ == 0 && filterRepeatedZeroEvents_)))
         return;
-    const auto device = virtualDevice();
-    if (device && readBack.sweep == Sweep::current && readBack.device == device.get() &&
-        readBack.usage == usageOf(*elementAttributes()))
+    if (device && !device->admitsChangeOf(*elementAttributes()))
         return;
     reportedValue_ = value_;
     if (!device)
@@ -132,6 +123,7 @@ void VirtualSourceElement::didChangeIdentity()
 {
     letGo();
     reportedValue_ = 0;
+    heldControl_.reset();
     device_.reset();
 }
 

@@ -53,12 +53,14 @@ private:
     static const Setting settings[];
     std::span<const ConnectionRow> rowsFor(Type direction) const;
     std::shared_ptr<VirtualDevice> virtualDevice();
+    bool takesBack() const;
     void letGo();
 
     qint64 type_ = VirtualDestination;
     qint64 typeOfPoints_ = VirtualNone; ///< the last type that was a direction
     qint32 value_ = 0;
     qint32 reportedValue_ = 0;
+    quint64 deviceStart_ = 0; ///< the start of the device since which that value holds
     std::weak_ptr<VirtualDevice> device_;
     std::shared_ptr<HIDElementAttributes> heldControl_; ///< the one that got the reported value
 };
