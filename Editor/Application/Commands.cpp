@@ -72,7 +72,11 @@ constexpr Row rows[] = {
     {Command::IsolateSelection, "Isolate Selection"},
     {Command::RestoreVirtualDevice, "Restore Virtual Device"},
 
-    // Palettes and inspectors
+    // Inspectors
+    {Command::NewInspector, "New Inspector Window"},
+    {.command = Command::ShowProperties, .text = "Properties", .shortcut = "Ctrl+I"},
+    {.command = Command::ShowNote, .text = "Note", .shortcut = "Ctrl+Shift+I"},
+    {.command = Command::ShowQuickHelp, .text = "Quick Help", .shortcut = "F1"},
 };
 
 const Row &rowOf(Command command)

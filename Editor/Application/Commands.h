@@ -50,7 +50,11 @@ enum class Command {
     IsolateSelection,
     RestoreVirtualDevice,
 
-    // Palettes and inspectors
+    // Inspectors
+    NewInspector,
+    ShowProperties,
+    ShowNote,
+    ShowQuickHelp,
 };
 
 /// How a command stands at the moment.

@@ -11,6 +11,7 @@
 #include "Editor/Application/Commands.h"
 #include "Editor/Application/EditorController.h"
 #include "Editor/Application/ToolWindows.h"
+#include "Editor/Inspector/InfoController.h"
 #include "Engine/CorvaneController.h"
 #include "Engine/GantrixHelper.h"
 #include "Kit/Look.h"
@@ -140,7 +141,11 @@ void EditorDelegate::finishStartup()
 
 /// Each kind of tool window that can be open several times adds its `ToolWindowList` to `toolWindows_` here,
 /// and offers the commands that call `showContent` of that list. The lists are stored at the end.
-void EditorDelegate::restoreToolWindows() {}
+void EditorDelegate::restoreToolWindows()
+{
+    postStep(localized("Restoring inspector windows"));
+    toolWindows_.push_back(InfoController::restoreWindows(mainWindow_.get()));
+}
 
 void EditorDelegate::offerCommands()
 {

@@ -39,6 +39,7 @@ void fillMenuBar(QMenuBar &menuBar)
          {Undo, Redo, Separator, Cut, Copy, Paste, Duplicate, Delete, Separator, SelectAll, DeselectAll,
           IsolateSelection}},
         {"View", {ShowGrid}},
+        {"Inspector", {ShowProperties, ShowNote, ShowQuickHelp, Separator, NewInspector}},
         {"Tools", {MasterEnable, StartStopHelper, Separator, ResetPage}},
         {"Help", {About}},
     };

@@ -1,0 +1,297 @@
+#pragma once
+
+#include <QtGlobal>
+
+/// What the inspector's Help panel and the help book say of a class and its subclasses.
+struct HelpText {
+    const char *className; ///< null for a text that is found only by its number, which is its row
+    const char *anchor;
+    const char *english;         ///< two carriage returns part its paragraphs
+    const char *title = nullptr; ///< where it is not the name that users know the class by
+};
+
+inline constexpr HelpText helpTexts[] = {
+    {nullptr, "GantrixHelp", QT_TRANSLATE_NOOP("Gantrix", "Help")},
+    {nullptr, "GantrixHelp", QT_TRANSLATE_NOOP("Gantrix", "If this is visible, it is a bug.")},
+    {"SourceElement", "BuildingBlock_DeviceControl",
+     QT_TRANSLATE_NOOP("Gantrix", "A device control building block follows the position or the movement "
+                                  "of one control of a device. It can be made to depend on Modifier "
+                                  "building blocks."),
+     "Device Control"},
+    {"VirtualSourceElement", "BuildingBlock_DeviceControl",
+     QT_TRANSLATE_NOOP("Gantrix", "A virtual device control building block sends values to a control of a "
+                                  "virtual device, receives values from it, or both."),
+     "Virtual Device Control"},
+    {"LogicElement", "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix", "Logic building blocks perform basic combinational logic functions on "
+                                  "ON/OFF values."),
+     "Logic"},
+    {"AbsoluteValueElement", "BuildingBlock_AbsoluteValue",
+     QT_TRANSLATE_NOOP("Gantrix", "An Absolute Value building block calculates the absolute value of a "
+                                  "given number value.")},
+    {"AccumulatorElement", "BuildingBlock_Accumulator",
+     QT_TRANSLATE_NOOP("Gantrix", "An Accumulator keeps a running total, to which it adds each new input "
+                                  "value.\r\rAt a limit the total can remain there, return to the initial "
+                                  "value, or roll over to the other limit.")},
+    {"AppleScriptElement", "BuildingBlock_AppleScript",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block runs a script when its input turns ON, and ignores "
+                                  "the result. The script is stored in the block or read from a "
+                                  "file.\r\rIts first line names the program that runs it, such as "
+                                  "#!/bin/sh.")},
+    {"ApplicationElement", "BuildingBlock_Application",
+     QT_TRANSLATE_NOOP("Gantrix", "An Application building block is ON while the chosen application is "
+                                  "running, and OFF while it is not.")},
+    {"AxisCalibElement", "BuildingBlock_AxisCalib",
+     QT_TRANSLATE_NOOP("Gantrix", "An Axis Calibration building block maps one range of numbers onto "
+                                  "another, such as that of a joystick's axis onto that of a virtual "
+                                  "mouse.")},
+    {"AxisElement", "BuildingBlock_Axis",
+     QT_TRANSLATE_NOOP("Gantrix", "An Axis building block gives the position or the movement of a stick, "
+                                  "wheel, dial or slider as a number. It can be made to depend on "
+                                  "Modifier building blocks.")},
+    {"AxisLimitElement", "BuildingBlock_Range",
+     QT_TRANSLATE_NOOP("Gantrix", "A Range building block is ON while its number input lies between the "
+                                  "lower and the upper limit.")},
+    {"BeepElement", "BuildingBlock_Beep",
+     QT_TRANSLATE_NOOP("Gantrix", "A Beep building block plays one sound when its input turns ON and "
+                                  "another when it turns OFF.\r\rTo add sounds of your own, put their files "
+                                  "into the folder ~/.local/share/sounds and open Gantrix again.")},
+    {"BooleanAppleScriptElement", "BuildingBlock_BooleanAppleScript",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block runs a script when its input turns ON, and sets "
+                                  "its output ON or OFF by the script's result.")},
+    {"BooleanGateElement", "BuildingBlock_BooleanGate",
+     QT_TRANSLATE_NOOP("Gantrix", "An ON/OFF Gate lets its input pass while its GATE input is ON.\r\rWhile "
+                                  "GATE is OFF, the output holds its value or changes to the one you "
+                                  "choose.")},
+    {"BooleanGroupElement", "BuildingBlock_BooleanGroup",
+     QT_TRANSLATE_NOOP("Gantrix", "ON/OFF Group building blocks form a set in which one is ON at a time: "
+                                  "turning one ON turns the others OFF.")},
+    {"BooleanLatchElement", "BuildingBlock_BooleanLatch",
+     QT_TRANSLATE_NOOP("Gantrix", "An ON/OFF Latch remembers a value. Its ON input turns the output ON, "
+                                  "its OFF input turns it OFF, and RESET returns it to the initial value.")},
+    {"BooleanMuxElement", "BuildingBlock_BooleanMux",
+     QT_TRANSLATE_NOOP("Gantrix", "This selector passes on one of two ON/OFF values: that of its ON input "
+                                  "while SEL is ON, and that of its OFF input while SEL is OFF.")},
+    {"ButtonElement", "BuildingBlock_Button",
+     QT_TRANSLATE_NOOP("Gantrix", "A Button building block is ON while a button or key of a device is "
+                                  "held down. It can be made to depend on Modifier building blocks.")},
+    {"ButtonGroupElement", "BuildingBlock_ButtonGroup",
+     QT_TRANSLATE_NOOP("Gantrix", "A Button Group is ON while all of the chosen buttons of a device are "
+                                  "held down, or while any of them is.")},
+    {"ComparatorElement", "BuildingBlock_Comparator",
+     QT_TRANSLATE_NOOP("Gantrix", "A Comparator compares its left number with its right one. Its output "
+                                  "is ON while the comparison holds.")},
+    {"CounterElement", "BuildingBlock_Counter",
+     QT_TRANSLATE_NOOP("Gantrix", "A Counter counts up by its increment when its + input turns ON, and "
+                                  "down when its - input does. The increment is always positive.\r\rAt a "
+                                  "limit the count can remain there, return to the initial value, or roll "
+                                  "over to the other limit.")},
+    {"CursorElement", "BuildingBlock_Cursor",
+     QT_TRANSLATE_NOOP("Gantrix", "A Cursor building block moves the pointer: to a place on the screen, "
+                                  "to a place in the front window, or by a distance.")},
+    {"DelayElement", "BuildingBlock_Delay",
+     QT_TRANSLATE_NOOP("Gantrix", "A Delay turns its output ON a set time after its input turns ON.\r\rIf "
+                                  "the input turns OFF before then, the delay is canceled or continues, "
+                                  "as you choose. A canceled delay tells a long press from a short one.")},
+    {"DeviceElement", "BuildingBlock_Device",
+     QT_TRANSLATE_NOOP("Gantrix", "A Controller building block is ON while a device of the chosen type is "
+                                  "attached.")},
+    {"DwellElement", "BuildingBlock_Dwell",
+     QT_TRANSLATE_NOOP("Gantrix", "A Dwell turns its output ON with its input, and keeps it ON for a set "
+                                  "time after the input turns OFF.")},
+    {"FinderElement", "BuildingBlock_FinderItem",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block opens an application, a file or a folder when its "
+                                  "input turns ON.\r\rA relative path helps an exported block to find its "
+                                  "item on another computer.")},
+    {"HatswitchElement", "BuildingBlock_Hatswitch",
+     QT_TRANSLATE_NOOP("Gantrix", "A Hatswitch building block gives the direction in which a hatswitch is "
+                                  "pushed as a number. It can be made to depend on Modifier building "
+                                  "blocks.")},
+    {"IntegerAppleScriptElement", "BuildingBlock_IntegerAppleScript",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block runs a script when its input turns ON, and sets "
+                                  "its output to the number that the script gives.")},
+    {"IntegerCalcDeltaElement", "BuildingBlock_DeltaNumber",
+     QT_TRANSLATE_NOOP("Gantrix", "A Delta (Number) building block gives its new input value minus the "
+                                  "previous one. While RESET is ON, its output is 0.")},
+    {"IntegerConstantElement", "BuildingBlock_ConstantNumber",
+     QT_TRANSLATE_NOOP("Gantrix", "A Constant Number building block is used to create a constant number "
+                                  "value.")},
+    {"IntegerDeltaElement", "BuildingBlock_DeltaStrobe",
+     QT_TRANSLATE_NOOP("Gantrix", "A Delta (Strobe) building block turns its output ON and OFF once each "
+                                  "time its input has changed by the delta. Small changes add up.\r\rUse a "
+                                  "negative delta for falling values.")},
+    {"IntegerDifferenceElement", "BuildingBlock_Difference",
+     QT_TRANSLATE_NOOP("Gantrix", "A Subtraction building block subtracts a second input, a constant, or "
+                                  "both from its input.")},
+    {"IntegerGateElement", "BuildingBlock_IntegerGate",
+     QT_TRANSLATE_NOOP("Gantrix", "A Number Gate lets a number pass while its GATE input is ON.\r\rWhile "
+                                  "GATE is OFF, the output holds its value or changes to the one you "
+                                  "choose.")},
+    {"IntegerMuxElement", "BuildingBlock_IntegerMux",
+     QT_TRANSLATE_NOOP("Gantrix", "This selector passes on one of two numbers: that of its ON input while "
+                                  "SEL is ON, and that of its OFF input while SEL is OFF.")},
+    {"IntegerProductElement", "BuildingBlock_Product",
+     QT_TRANSLATE_NOOP("Gantrix", "A Multiplication building block multiplies its inputs and, if you "
+                                  "wish, a constant. The rounding method makes the result a whole number.")},
+    {"IntegerQuotientElement", "BuildingBlock_Quotient",
+     QT_TRANSLATE_NOOP("Gantrix", "A Division building block divides its input by a second input, a "
+                                  "constant, or both. The rounding method makes the result a whole "
+                                  "number.")},
+    {"IntegerRemainderElement", "BuildingBlock_Remainder",
+     QT_TRANSLATE_NOOP("Gantrix", "A Remainder building block gives what is left over from a "
+                                  "division.\r\rWith both a divisor input and a constant, it divides by the "
+                                  "input first and then by the constant.")},
+    {"IntegerSumElement", "BuildingBlock_Sum",
+     QT_TRANSLATE_NOOP("Gantrix", "An Addition building block adds its inputs and, if you wish, a "
+                                  "constant.")},
+    {"KeyboardKeysElement", "BuildingBlock_Keystrokes",
+     QT_TRANSLATE_NOOP("Gantrix", "A Keystrokes building block presses and releases one sequence of keys "
+                                  "when its input turns ON, and another when it turns OFF.")},
+    {"KeyboardStringElement", "BuildingBlock_Text",
+     QT_TRANSLATE_NOOP("Gantrix", "A Text building block types one text when its input turns ON and "
+                                  "another when it turns OFF.\r\rIf an application misses characters, limit "
+                                  "the speed.")},
+    {"LEDElement", "BuildingBlock_LED",
+     QT_TRANSLATE_NOOP("Gantrix", "An LED building block turns a light of a device on or off.")},
+    {"LogicANDElement", "BuildingBlock_LogicAND",
+     QT_TRANSLATE_NOOP("Gantrix", "An AND building block is ON while all of its connected inputs are ON.")},
+    {"LogicNOTElement", "BuildingBlock_LogicNOT",
+     QT_TRANSLATE_NOOP("Gantrix", "A NOT building block is ON while its input is OFF, and OFF while its "
+                                  "input is ON.")},
+    {"LogicORElement", "BuildingBlock_LogicOR",
+     QT_TRANSLATE_NOOP("Gantrix", "An OR building block is ON while at least one of its connected inputs "
+                                  "is ON.")},
+    {"LogicXORElement", "BuildingBlock_LogicXOR",
+     QT_TRANSLATE_NOOP("Gantrix", "An XOR building block is ON while exactly one of its connected inputs "
+                                  "is ON.")},
+    {nullptr, "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block stands for messages from a MIDI device: the "
+                                  "pressure on a note.")},
+    {nullptr, "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block stands for messages to a MIDI device: the pressure "
+                                  "on a note.")},
+    {nullptr, "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block stands for messages from a MIDI device: the "
+                                  "pressure on a channel.")},
+    {nullptr, "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block stands for messages to a MIDI device: the pressure "
+                                  "on a channel.")},
+    {nullptr, "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block stands for messages from a MIDI device: the value "
+                                  "of a controller.")},
+    {nullptr, "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block stands for messages from a MIDI device: whether a "
+                                  "note is played.")},
+    {nullptr, "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block stands for messages from a MIDI device: whether "
+                                  "all or any of several notes are played.")},
+    {nullptr, "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block stands for messages to a MIDI device: a note.")},
+    {nullptr, "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block stands for messages from a MIDI device: the "
+                                  "velocity of a note.")},
+    {nullptr, "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block stands for messages from a MIDI device: the pitch "
+                                  "wheel.")},
+    {nullptr, "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block stands for messages to a MIDI device: the position "
+                                  "of the pitch wheel.")},
+    {nullptr, "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block stands for messages from a MIDI device: program "
+                                  "changes.")},
+    {nullptr, "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block stands for messages to a MIDI device: a program "
+                                  "change.")},
+    {nullptr, "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block stands for messages to a MIDI device: a note "
+                                  "pressure that its inputs give.")},
+    {nullptr, "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block stands for messages to a MIDI device: a controller "
+                                  "value that its input gives.")},
+    {nullptr, "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block stands for messages to a MIDI device: a note that "
+                                  "its inputs give.")},
+    {nullptr, "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix", "This building block stands for messages to a MIDI device: a program "
+                                  "number that its input gives.")},
+    {"ModifierElement", "BuildingBlock_Modifier",
+     QT_TRANSLATE_NOOP("Gantrix", "A Modifier gives an ON/OFF value a name. The building blocks of "
+                                  "devices can require it to be ON or OFF, so that one button does "
+                                  "different things, as with a Shift key.\r\rIts visibility says on which "
+                                  "pages it can be used.")},
+    {"MouseButtonElement", "BuildingBlock_MouseButton",
+     QT_TRANSLATE_NOOP("Gantrix", "A Mouse Button building block clicks, presses or releases a button of "
+                                  "Gantrix's virtual mouse.\r\rWhile this editor runs, Button Down is not "
+                                  "performed for the left, right and middle buttons. The helper performs "
+                                  "it.")},
+    {"MultiClickElement", "BuildingBlock_MultiClick",
+     QT_TRANSLATE_NOOP("Gantrix", "A Pulse Count building block turns ON after its input has turned ON a "
+                                  "number of times, each within the time interval of the one before. Use "
+                                  "it for double and triple clicks.")},
+    {"NumberExchangeElement", "BuildingBlock_NumberExchange",
+     QT_TRANSLATE_NOOP("Gantrix", "A Number Exchange replaces the numbers in its table with others. All "
+                                  "other numbers pass unchanged.")},
+    {"PropertyElement", "BuildingBlock_Properties",
+     QT_TRANSLATE_NOOP("Gantrix", "A Properties building block is used to enable or disable a page, "
+                                  "group, virtual device, or driver configuration.")},
+    {"PulseElement", "BuildingBlock_Pulse",
+     QT_TRANSLATE_NOOP("Gantrix", "A Pulse turns its output ON for a set time when its input turns ON, "
+                                  "however long the input stays ON.")},
+    {"RandomNumberElement", "BuildingBlock_RandomNumber",
+     QT_TRANSLATE_NOOP("Gantrix", "A Random Number building block is used to create a random number "
+                                  "value.")},
+    {"RateElement", "BuildingBlock_Rate",
+     QT_TRANSLATE_NOOP("Gantrix", "A Rate building block turns its output ON and OFF again and again. Its "
+                                  "number input says how many times a second.")},
+    {"RepeaterElement", "BuildingBlock_Auto-Repeater",
+     QT_TRANSLATE_NOOP("Gantrix", "An Auto-Repeater turns its output ON and OFF at a constant rate for as "
+                                  "long as its input is ON.")},
+    {"SafetyElement", "BuildingBlock_Safety",
+     QT_TRANSLATE_NOOP("Gantrix", "A Safety building block releases all keys of the virtual keyboard or "
+                                  "all buttons of the virtual mouse, or disables all programming.\r\rKeep "
+                                  "one on a spare button while you try out something new.")},
+    {"ScrollWheelElement", "BuildingBlock_ScrollWheel",
+     QT_TRANSLATE_NOOP("Gantrix", "A Scroll Wheel building block is used to trigger a scroll wheel on "
+                                  "Gantrix's virtual mouse.")},
+    {"SingleKeyElement", "BuildingBlock_SingleKey",
+     QT_TRANSLATE_NOOP("Gantrix", "A Single Key building block presses one key, with modifier keys if you "
+                                  "wish. It holds the key while its input is ON, or taps it once.")},
+    {"StrobeElement", "BuildingBlock_Strobe",
+     QT_TRANSLATE_NOOP("Gantrix", "A Strobe turns its output ON and OFF as many times as its number input "
+                                  "says, at the rate you set.")},
+    {"ToggleElement", "BuildingBlock_Toggle",
+     QT_TRANSLATE_NOOP("Gantrix", "A Toggle changes its output from OFF to ON, or back, each time its "
+                                  "input turns ON.\r\rWhile its RESET input is ON, the output has the reset "
+                                  "value.")},
+    {"URLElement", "BuildingBlock_URL",
+     QT_TRANSLATE_NOOP("Gantrix", "A URL building block opens a web address when its input turns ON.")},
+    {"ValueSelectorElement", "BuildingBlock_ValueSelector",
+     QT_TRANSLATE_NOOP("Gantrix", "A Value Selector is ON while its number input is one of the chosen "
+                                  "values.")},
+    {"ViewHatButtonsElement", "BuildingBlock_ViewHatButtons",
+     QT_TRANSLATE_NOOP("Gantrix", "A View Hatswitch Setup combines four ON/OFF values, one for each "
+                                  "direction, into the number that a virtual hatswitch takes.")},
+    {"VirtualAxisElement", "BuildingBlock_VirtualAxis",
+     QT_TRANSLATE_NOOP("Gantrix", "A Virtual Axis building block moves an axis of a virtual device, "
+                                  "follows it, or both.")},
+    {"VirtualButtonElement", "BuildingBlock_VirtualButton",
+     QT_TRANSLATE_NOOP("Gantrix", "A Virtual Button building block presses a button of a virtual device, "
+                                  "follows it, or both.")},
+    {"VirtualHatswitchElement", "BuildingBlock_VirtualHatswitch",
+     QT_TRANSLATE_NOOP("Gantrix", "A Virtual Hatswitch building block pushes the hatswitch of a virtual "
+                                  "joystick, follows it, or both.")},
+    {"ControllerPage", "ControllerConfiguration",
+     QT_TRANSLATE_NOOP("Gantrix", "A driver configuration changes or turns off what the controls of a "
+                                  "device do by themselves, for as long as it is active.")},
+    {"ElementGroup", "Organization_Group",
+     QT_TRANSLATE_NOOP("Gantrix", "A group holds pages and other items. They are active only while the "
+                                  "group is.\r\rIt can activate only the first of its enabled items, and it "
+                                  "can depend on which applications run.")},
+    {"ElementPage", "Organization_Page",
+     QT_TRANSLATE_NOOP("Gantrix", "A page holds building blocks and the wires between them. While it is "
+                                  "disabled, its building blocks do nothing.")},
+    {"VirtualDevice", "VirtualDevice",
+     QT_TRANSLATE_NOOP("Gantrix", "A virtual device is a mouse, joystick or tablet that applications see "
+                                  "as a real one. Building blocks move its controls."),
+     "Virtual Device"},
+};

@@ -1,0 +1,327 @@
+#include "Editor/Inspector/InfoController.h"
+
+#include "Basics/CorvanePrefs.h"
+#include "Editor/Application/Commands.h"
+#include "Editor/Application/EditorDelegate.h"
+#include "Editor/Inspector/Help.h"
+#include "Editor/Inspector/NoteView.h"
+#include "Editor/Inspector/PropertiesController.h"
+#include "Kit/Look.h"
+#include "Programming/ElementCollection.h"
+
+#include <QBoxLayout>
+#include <QComboBox>
+#include <QLabel>
+#include <QPainter>
+#include <QScreen>
+#include <QScrollArea>
+#include <QStackedWidget>
+#include <QToolButton>
+
+using namespace Inspector;
+using namespace Platform;
+
+namespace
+{
+
+constexpr auto panelKey = "PanelSelection";
+constexpr int edge = 12;
+constexpr QSize firstSize{PropertiesController::formWidth + 2 * edge, 400};
+
+/// What the last window remembered of its panels; a new one starts from it.
+QVariantMap sharedControllerValues;
+
+class Hairline : public QWidget
+{
+    QSize sizeHint() const override { return {1, 1}; }
+    void paintEvent(QPaintEvent *) override { QPainter(this).fillRect(rect(), Look::text(18)); }
+};
+
+/// Says why there is nothing else to see.
+class Explanation : public QLabel
+{
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        painter.setPen(Look::text(72));
+        painter.drawText(rect(), Qt::AlignCenter | Qt::TextWordWrap, text());
+    }
+};
+
+QLabel *asText(QLabel *label, bool isBold = false)
+{
+    label->setTextFormat(Qt::PlainText);
+    label->setWordWrap(true);
+    if (isBold) {
+        QFont bold;
+        bold.setBold(true);
+        label->setFont(bold);
+    }
+    return label;
+}
+
+QToolButton *makeButton(const char *icon, const QString &name)
+{
+    auto *button = new QToolButton;
+    button->setIcon(Look::toolIcon(icon));
+    button->setIconSize({20, 20});
+    button->setAutoRaise(true);
+    button->setFocusPolicy(Qt::TabFocus);
+    button->setAccessibleName(name);
+    return button;
+}
+
+/// A column that scrolls when the window is too small for it.
+QBoxLayout *addPanel(QStackedWidget &panels)
+{
+    auto *area = new QScrollArea;
+    area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus);
+    area->setWidgetResizable(true);
+    area->setWidget(new QWidget);
+    panels.addWidget(area);
+    auto *column = new QVBoxLayout(area->widget());
+    column->setContentsMargins(edge, 0, edge, 0);
+    column->setSpacing(6);
+    return column;
+}
+
+/// Undo keeps alive what was taken out of the programming.
+bool isRemoved(const std::shared_ptr<CorvaneElement> &element) { return !element->rootGroup(); }
+
+} // namespace
+
+InfoController::InfoController(QWidget *mainWindow)
+    : ToolWindow(mainWindow),
+      persistentControllerValues_(sharedControllerValues),
+      popUp_(new QComboBox),
+      lock_(makeButton("LockOpen", localized("Lock"))),
+      helpButton_(makeButton("Help", localized("Gantrix Help"))),
+      heading_(asText(new QLabel, true)),
+      panels_(new QStackedWidget),
+      properties_(addPanel(*panels_)),
+      propertiesLabel_(asText(new Explanation)),
+      noteView_(new NoteView),
+      helpTitle_(asText(new QLabel, true)),
+      helpContent_(asText(new QLabel)),
+      helpLabel_(asText(new Explanation))
+{
+    setWindowTitle(localized("Inspector"));
+    properties_->addWidget(propertiesLabel_, 1);
+    addPanel(*panels_)->addWidget(noteView_);
+    QBoxLayout *help = addPanel(*panels_);
+    help->addWidget(helpTitle_);
+    help->addWidget(helpContent_, 1);
+    help->addWidget(helpLabel_, 1);
+    helpContent_->setAlignment(Qt::AlignTop);
+    heading_->setContentsMargins(edge, edge, edge, edge);
+
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addWidget(makeBar());
+    column->addWidget(new Hairline);
+    column->addWidget(heading_);
+    column->addWidget(panels_, 1);
+    auto *foot = new QHBoxLayout;
+    foot->setContentsMargins(6, 0, 6, 6);
+    foot->addWidget(helpButton_, 0, Qt::AlignRight);
+    column->addLayout(foot);
+    connect(helpButton_, &QToolButton::clicked, this,
+            [this] { openHelpBook(helpFor(selectedObjects_).anchor, parentWidget()); });
+
+    setMinimumWidth(firstSize.width());
+    resize(firstSize);
+    if (mainWindow) {
+        // At the right of the main window, or as far right as the screen goes, below the palette's top.
+        const QRect room = mainWindow->screen()->availableGeometry();
+        const QRect beside = mainWindow->frameGeometry();
+        move(std::min(beside.right() + edge, room.right() - width()),
+             std::max(std::min(beside.bottom(), room.bottom()) - height() - 4 * edge, room.top()));
+    }
+
+    const auto observe = [this](const NotificationName &name, void (InfoController::*operation)()) {
+        observations_.observe(name, [=, this](const Notification &) { (this->*operation)(); });
+    };
+    observe(Selection::ActionElementSelectionChanged, &InfoController::followLater);
+    observe(Selection::ElementCollectionSelectionChangedNotification, &InfoController::followLater);
+    observe(ElementCollectionChildrenDidChangeNotification, &InfoController::followLater);
+    observe(CorvaneElementWillBeRemoveFromParent, &InfoController::followLater);
+    observe(EditorDelegateAboutToSave, &InfoController::aboutToSave);
+    observe(NotificationName("PrefsControllerPrefsChanged"), &InfoController::updateToolTips);
+    observations_.observe(CorvaneWillResignActiveNotification, [this](const Notification &) {
+        isHiddenWithEditor_ = isVisible() && CorvanePrefs::sharedPrefs().hideUtilityWindows;
+        if (isHiddenWithEditor_)
+            hide();
+    });
+    observations_.observe(CorvaneDidBecomeActiveNotification, [this](const Notification &) {
+        setAttribute(Qt::WA_ShowWithoutActivating);
+        if (std::exchange(isHiddenWithEditor_, false))
+            show();
+    });
+
+    updateToolTips();
+    updateTexts();
+    follow();
+}
+
+/// The form goes first: it writes to the values that are remembered here.
+InfoController::~InfoController()
+{
+    delete propertiesController_;
+    sharedControllerValues.insert(persistentControllerValues_);
+}
+
+std::unique_ptr<ToolWindowList> InfoController::restoreWindows(QWidget *mainWindow)
+{
+    auto windows = std::make_unique<ToolWindowList>("EditorDelegate_InspectorWindowState",
+                                                    [mainWindow] { return new InfoController(mainWindow); });
+    const auto show = [list = windows.get()](int tag) { return [=] { list->showContent(tag); }; };
+    Commands::offer(mainWindow, {{Command::NewInspector, show(0)},
+                                 {Command::ShowProperties, show(Properties)},
+                                 {Command::ShowNote, show(Note)},
+                                 {Command::ShowQuickHelp, show(Help)}});
+    return windows;
+}
+
+QWidget *InfoController::makeBar()
+{
+    popUp_->addItem(localized("Properties"), Properties);
+    popUp_->addItem(localized("Note"), Note);
+    popUp_->addItem(localized("Help"), Help);
+    popUp_->setAccessibleName(localized("Panel"));
+    popUp_->setFocusPolicy(Qt::TabFocus);
+    connect(popUp_, &QComboBox::activated, this, [this] { showContent(popUp_->currentData().toInt()); });
+    lock_->setCheckable(true);
+    connect(lock_, &QToolButton::toggled, this, [this](bool isOn) {
+        lock_->setIcon(Look::toolIcon(isOn ? "LockClosed" : "LockOpen"));
+        follow();
+    });
+
+    auto *bar = new QWidget;
+    auto *row = new QHBoxLayout(bar);
+    row->setContentsMargins(6, 6, 6, 6);
+    row->setSpacing(6);
+    row->addWidget(popUp_, 1);
+    row->addWidget(lock_);
+    return bar;
+}
+
+QVariantMap InfoController::windowState() const
+{
+    QVariantMap state = ToolWindow::windowState();
+    state[panelKey] = popUp_->currentData();
+    return state;
+}
+
+void InfoController::restoreWindowState(const QVariantMap &state)
+{
+    ToolWindow::restoreWindowState(state);
+    showContent(state.value(panelKey).toInt());
+}
+
+void InfoController::showContent(int tag)
+{
+    const int index = popUp_->findData(tag);
+    if (index < 0)
+        return;
+    aboutToSave();
+    popUp_->setCurrentIndex(index);
+    panels_->setCurrentIndex(index);
+    (tag == Note ? static_cast<QWidget *>(noteView_) : this)->setFocus();
+}
+
+bool InfoController::isLocked() const { return lock_->isChecked(); }
+
+void InfoController::closeEvent(QCloseEvent *) { aboutToSave(); }
+
+void InfoController::aboutToSave()
+{
+    if (propertiesController_)
+        propertiesController_->aboutToSave();
+}
+
+// Following the selection
+
+/// Once, after the turn: an item that is moved is out of the tree only for a moment, and a form must not go
+/// in the middle of its own edit.
+void InfoController::followLater()
+{
+    if (!std::exchange(isFollowingDue_, true))
+        QMetaObject::invokeMethod(this, &InfoController::follow, Qt::QueuedConnection);
+}
+
+void InfoController::follow()
+{
+    isFollowingDue_ = false;
+    if (isLocked()) {
+        if (std::ranges::any_of(selectedObjects_, isRemoved))
+            lock_->setChecked(false);
+        return;
+    }
+    Elements latest = Selection::current();
+    std::erase_if(latest, isRemoved);
+    updateSelection(latest);
+}
+
+void InfoController::updateSelection(const Elements &elements)
+{
+    const auto sorted = [](Elements list) {
+        std::ranges::sort(list);
+        return list;
+    };
+    if (sorted(elements) == sorted(selectedObjects_))
+        return;
+    aboutToSave();
+    delete std::exchange(propertiesController_, nullptr);
+    selectedObjects_ = elements;
+    if (const Panel *panel = panelFor(elements)) {
+        propertiesController_ = new PropertiesController(*panel, elements, persistentControllerValues_);
+        properties_->addWidget(propertiesController_);
+        propertiesController_->setVisible(propertiesController_->hasControls());
+        // Tab goes from the bar through the form to the help button, whenever each was made.
+        QWidget *last = lock_;
+        for (QWidget *widget : propertiesController_->findChildren<QWidget *>())
+            if (widget->focusPolicy() & Qt::TabFocus && !widget->focusProxy())
+                setTabOrder(std::exchange(last, widget), widget);
+    }
+    sharedControllerValues.insert(persistentControllerValues_);
+    noteView_->displayElements(elements);
+    updateTexts();
+}
+
+void InfoController::updateTexts()
+{
+    const size_t count = selectedObjects_.size();
+    const QString type = count ? selectedObjects_.front()->elementUserVisibleType() : QString();
+    const bool isOneType = std::ranges::all_of(
+        selectedObjects_, [&](const auto &element) { return element->elementUserVisibleType() == type; });
+    heading_->setText(count == 0  ? localized("No Selection")
+                      : isOneType ? localized("%@ Selected", type)
+                                  : '<' + localized("Multiple Selection") + '>');
+
+    propertiesLabel_->setHidden(propertiesController_ && propertiesController_->hasControls());
+    if (count == 0)
+        propertiesLabel_->setText(localized("Select An Item To Edit Its Properties"));
+    else if (count > 1 && !propertiesController_)
+        propertiesLabel_->setText(localized("The Selected Items Cannot Be Edited At The Same Time"));
+    else
+        propertiesLabel_->setText(localized("The Selected Item%@ No Editable Properties",
+                                            count == 1 ? localized(" Has") : localized("s Have")));
+
+    const HelpTopic help = helpFor(selectedObjects_);
+    helpTitle_->setText(help.title);
+    helpContent_->setText(help.content);
+    helpLabel_->setText(count == 0 ? localized("Select An Item To View Its Quick Help")
+                                   : localized("The Selected Items Have Different Quick Help Information"));
+    helpTitle_->setHidden(help.title.isEmpty());
+    helpContent_->setHidden(help.title.isEmpty());
+    helpLabel_->setHidden(!help.title.isEmpty());
+}
+
+void InfoController::updateToolTips()
+{
+    const bool areWanted = CorvanePrefs::sharedPrefs().toolTipGUIElements;
+    helpButton_->setToolTip(areWanted ? localized("Open the Gantrix Help Book") : QString());
+    noteView_->updateToolTips(areWanted);
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "Editor/Application/ToolWindows.h"
+#include "Editor/Inspector/Panel.h"
+
+class NoteView;
+class QBoxLayout;
+class QComboBox;
+class QLabel;
+class QStackedWidget;
+class QToolButton;
+
+/// An inspector window. It shows the settings, the notes or the help of what is selected, and follows the
+/// selection unless it is locked.
+class InfoController : public ToolWindow
+{
+public:
+    enum Content { Properties = 1, Note = 2, Help = 3 };
+
+    explicit InfoController(QWidget *mainWindow);
+    ~InfoController() override;
+
+    /// Opens the windows of the last run, and offers the commands that show them.
+    static std::unique_ptr<ToolWindowList> restoreWindows(QWidget *mainWindow);
+
+    QVariantMap windowState() const override;
+    void restoreWindowState(const QVariantMap &state) override;
+    void showContent(int tag) override;
+
+    bool isLocked() const;
+    const Inspector::Elements &selectedObjects() const { return selectedObjects_; }
+    /// Null when the objects have no panel in common.
+    PropertiesController *propertiesController() const { return propertiesController_; }
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+
+private:
+    QWidget *makeBar();
+    void followLater();
+    void follow();
+    void updateSelection(const Inspector::Elements &elements);
+    void updateTexts();
+    void updateToolTips();
+    void aboutToSave();
+
+    Inspector::Elements selectedObjects_;
+    QVariantMap persistentControllerValues_;
+    bool isFollowingDue_ = false;
+    bool isHiddenWithEditor_ = false;
+
+    QComboBox *popUp_;
+    QToolButton *lock_;
+    QToolButton *helpButton_;
+    QLabel *heading_;
+    QStackedWidget *panels_;
+    QBoxLayout *properties_;
+    QLabel *propertiesLabel_;
+    PropertiesController *propertiesController_ = nullptr;
+    NoteView *noteView_;
+    QLabel *helpTitle_;
+    QLabel *helpContent_;
+    QLabel *helpLabel_;
+    Platform::Observations observations_;
+};

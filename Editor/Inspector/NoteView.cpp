@@ -1,0 +1,399 @@
+#include "Editor/Inspector/NoteView.h"
+
+#include "Basics/CorvanePrefs.h"
+#include "Basics/CorvaneUndoManager.h"
+#include "Editor/Inspector/PropertiesController.h"
+#include "Editor/Page/Drawing.h"
+#include "Editor/Page/NoteBox.h"
+#include "Kit/Look.h"
+#include "Programming/ActionElement.h"
+#include "Programming/ElementNote.h"
+
+#include <QApplication>
+#include <QBoxLayout>
+#include <QButtonGroup>
+#include <QCheckBox>
+#include <QColorDialog>
+#include <QFontDialog>
+#include <QPushButton>
+#include <QScopedValueRollback>
+#include <QTextBlock>
+#include <QTextEdit>
+#include <QToolButton>
+
+#include <set>
+
+using namespace Platform;
+
+namespace
+{
+
+constexpr struct {
+    TextAlignment own;
+    Qt::Alignment qt;
+    KnownText title;
+} alignments[] = {{TextAlignment::Left, Qt::AlignLeft, "Left"},
+                  {TextAlignment::Center, Qt::AlignHCenter, "Center"},
+                  {TextAlignment::Right, Qt::AlignRight, "Right"},
+                  {TextAlignment::Justified, Qt::AlignJustify, "Justify"}};
+
+/// Characters carry the style that they came with, so that what a font can't say is not lost by typing.
+constexpr int styleProperty = QTextFormat::UserProperty;
+
+std::pair<QTextCharFormat, QTextBlockFormat> formatsOf(const TextStyle &style)
+{
+    QTextDocument sample;
+    NoteBox::fill(sample, AttributedText("x", style));
+    QTextCursor cursor(&sample);
+    cursor.movePosition(QTextCursor::End);
+    QTextCharFormat format = cursor.charFormat();
+    format.setProperty(styleProperty, QVariant::fromValue(style));
+    return {format, cursor.blockFormat()};
+}
+
+TextStyle styleOf(const QTextCharFormat &format)
+{
+    return format.hasProperty(styleProperty) ? format.property(styleProperty).value<TextStyle>()
+                                             : ElementNote::attributesForNewNote();
+}
+
+AttributedText textOf(const QTextDocument &document)
+{
+    AttributedText text;
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
+        TextStyle style = styleOf(block.charFormat());
+        for (auto each = block.begin(); !each.atEnd(); ++each) {
+            style = styleOf(each.fragment().charFormat());
+            text.append(each.fragment().text().replace(QChar::LineSeparator, '\n'), style);
+        }
+        if (block.next().isValid())
+            text.append("\n", style);
+    }
+    return text;
+}
+
+AttributedText restyled(const AttributedText &text, qsizetype from, qsizetype to,
+                        const std::function<void(TextStyle &)> &change)
+{
+    AttributedText result;
+    qsizetype position = 0;
+    for (const auto &[characters, style] : text.runs()) {
+        TextStyle changed = style;
+        change(changed);
+        const qsizetype start = std::clamp<qsizetype>(from - position, 0, characters.size());
+        const qsizetype end = std::clamp<qsizetype>(to - position, start, characters.size());
+        result.append(characters.first(start), style);
+        result.append(characters.sliced(start, end - start), changed);
+        result.append(characters.sliced(end), style);
+        position += characters.size();
+    }
+    return result;
+}
+
+template <class Button>
+Button *makeButton(KnownText title)
+{
+    auto *button = new Button;
+    button->setText(localized(title));
+    button->setAccessibleName(button->text());
+    button->setFocusPolicy(Qt::TabFocus);
+    return button;
+}
+
+QHBoxLayout *rowOf(std::initializer_list<QWidget *> widgets)
+{
+    auto *row = new QHBoxLayout;
+    for (QWidget *widget : widgets)
+        row->addWidget(widget);
+    return row;
+}
+
+} // namespace
+
+NoteView::NoteView()
+    : text_(new QTextEdit),
+      alignments_(new QButtonGroup(this)),
+      colorWell_(makeButton<QPushButton>("Background Color"))
+{
+    text_->setAccessibleName(localized("Note"));
+    text_->setAcceptRichText(false);
+    text_->setUndoRedoEnabled(false);
+    text_->setTabChangesFocus(true);
+    text_->setMinimumHeight(48);
+    text_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
+    ControlView::passUndoKeysOn(text_);
+    setFocusProxy(text_);
+    connect(text_, &QTextEdit::textChanged, this, &NoteView::textDidChange);
+    connect(text_, &QTextEdit::cursorPositionChanged, this, &NoteView::updateAlignment);
+    colorWell_->setText({});
+    colorWell_->setIconSize({32, 14});
+    connect(colorWell_, &QPushButton::clicked, this, &NoteView::chooseBackground);
+
+    auto *font = makeButton<QPushButton>("Font…");
+    connect(font, &QPushButton::clicked, this, &NoteView::chooseFont);
+    auto *color = makeButton<QPushButton>("Color…");
+    connect(color, &QPushButton::clicked, this, &NoteView::chooseTextColor);
+    auto *standard = makeButton<QPushButton>("Default");
+    connect(standard, &QPushButton::clicked, this, [this] { write(&ElementNote::doApplyDefaultTextStyle); });
+    for (QPushButton *button : {font, color, standard})
+        button->setMinimumWidth(60);
+
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins({});
+    column->setSpacing(6);
+    column->addWidget(text_, 1);
+    column->addLayout(makeStyleBar());
+    column->addLayout(rowOf({font, color, standard}));
+    column->addLayout(rowOf({makeSwitch("Visible", "Visible"), makeSwitch("Leader Line", "DrawLeader")}));
+    column->addLayout(rowOf({makeSwitch("Custom Background", "UseCustomBackgroundColor"), colorWell_}));
+
+    const auto follow = [this](const Notification &) {
+        if (!localChange_ && !std::exchange(isUpdateDue_, true))
+            QMetaObject::invokeMethod(this, &NoteView::updateNoteView, Qt::QueuedConnection);
+    };
+    observations_.observe(ElementNoteChanged, follow);
+    observations_.observe(Look::Changed, follow);
+    displayElements({});
+}
+
+QCheckBox *NoteView::makeSwitch(KnownText title, const char *property)
+{
+    auto *box = makeButton<QCheckBox>(title);
+    connect(box, &QCheckBox::clicked, this,
+            [=, this] { write([=](ElementNote &note) { note.doChange(property, box->isChecked()); }); });
+    switches_.push_back({property, box});
+    return box;
+}
+
+QLayout *NoteView::makeStyleBar()
+{
+    auto *bar = new QHBoxLayout;
+    bar->setSpacing(0);
+    for (const auto &alignment : alignments) {
+        auto *button = makeButton<QToolButton>(alignment.title);
+        button->setCheckable(true);
+        button->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+        alignments_->addButton(button, int(alignment.own));
+        bar->addWidget(button);
+    }
+    alignments_->setExclusive(false); // none is chosen where the notes differ
+    connect(alignments_, &QButtonGroup::idClicked, this, [this](int id) {
+        restyle([=](TextStyle &style) { style.alignment = TextAlignment(id); }, true);
+    });
+    return bar;
+}
+
+void NoteView::updateToolTips(bool areWanted)
+{
+    std::ranges::find(switches_, std::string_view("Visible"), &Switch::property)
+        ->box->setToolTip(areWanted ? localized("Show/hide the note") : QString());
+}
+
+// Showing
+
+void NoteView::displayElements(const Selection::Elements &elements)
+{
+    notes_.clear();
+    for (const auto &element : elements)
+        if (const auto block = as<ActionElement>(element))
+            notes_.push_back(block->note());
+    if (notes_.size() != elements.size())
+        notes_.clear();
+    updateNoteView();
+}
+
+void NoteView::updateNoteView()
+{
+    isUpdateDue_ = false;
+    setEnabled(!notes_.empty());
+    const QVariantMap values =
+        notes_.empty() ? QVariantMap()
+                       : PropertyHolder::commonPropertiesOfObjects({notes_.begin(), notes_.end()});
+    for (const auto &[property, box] : switches_) {
+        const bool differs = !notes_.empty() && !values.contains(property);
+        box->setCheckState(differs                           ? Qt::PartiallyChecked
+                           : values.value(property).toBool() ? Qt::Checked
+                                                             : Qt::Unchecked);
+        box->setTristate(differs);
+    }
+    colorWell_->setEnabled(values.value("UseCustomBackgroundColor", true).toBool());
+    updateText();
+    updateAlignment();
+
+    QPalette colors;
+    background_ = Qt::lightGray;
+    if (!notes_.empty()) {
+        const auto block = notes_.front()->element();
+        const auto custom = Color::vxw_colorWithArchivedData(values.value("BackgroundColor").toByteArray());
+        const QColor standard = NoteBox::defaultBackgroundColor(block.get());
+        background_ = custom ? Drawing::colorOf(*custom) : standard;
+        const CorvanePrefs &prefs = CorvanePrefs::sharedPrefs();
+        const QColor page =
+            Drawing::colorOf((block && !block->isEnabled() ? prefs.workspaceDisabledBackgroundColor
+                                                           : prefs.workspaceEnabledBackgroundColor)
+                                 .color());
+        const QColor own = values.value("UseCustomBackgroundColor").toBool() ? background_ : standard;
+        colors.setColor(QPalette::Base, QColor((own.red() + page.red()) / 2, (own.green() + page.green()) / 2,
+                                               (own.blue() + page.blue()) / 2));
+    }
+    text_->setPalette(colors);
+    QPixmap swatch(colorWell_->iconSize());
+    swatch.fill(background_);
+    colorWell_->setIcon(swatch);
+}
+
+void NoteView::updateText()
+{
+    const AttributedText first = notes_.empty() ? AttributedText() : notes_.front()->attributedText();
+    const bool areAlike =
+        std::ranges::all_of(notes_, [&](const auto &note) { return note->attributedText() == first; });
+    shown_ = areAlike ? std::optional(first) : std::nullopt;
+    text_->setPlaceholderText(areAlike ? QString() : ControlView::differingText());
+    const AttributedText text = shown_.value_or(AttributedText());
+    if (!text.isEmpty() && text == textOf(*text_->document()))
+        return;
+
+    const QSignalBlocker quiet(text_);
+    const int anchor = text_->textCursor().anchor(), position = text_->textCursor().position();
+    const bool isRestyled = text.string() == textOf(*text_->document()).string();
+    text_->clear();
+    QTextCursor cursor(text_->document());
+    const auto start = [&](const TextStyle &style) {
+        const auto [characters, paragraph] = formatsOf(style);
+        if (cursor.atBlockStart()) {
+            cursor.setBlockFormat(paragraph);
+            cursor.setBlockCharFormat(characters);
+        }
+        cursor.setCharFormat(characters);
+    };
+    start(ElementNote::attributesForNewNote());
+    for (const auto &[characters, style] : text.runs()) {
+        for (int line = 0; const QString &part : characters.split('\n')) {
+            if (line++)
+                cursor.insertBlock();
+            start(style);
+            cursor.insertText(part);
+        }
+    }
+    if (isRestyled && !text.isEmpty()) {
+        cursor.setPosition(anchor);
+        cursor.setPosition(position, QTextCursor::KeepAnchor);
+    }
+    text_->setTextCursor(cursor);
+}
+
+void NoteView::updateAlignment()
+{
+    std::set<TextAlignment> found;
+    if (shown_) {
+        const QTextCursor cursor = text_->textCursor();
+        for (QTextBlock block = text_->document()->findBlock(cursor.selectionStart());
+             block.isValid() && block.position() <= cursor.selectionEnd(); block = block.next())
+            for (const auto &each : alignments)
+                if (block.blockFormat().alignment() & each.qt)
+                    found.insert(each.own);
+    } else {
+        for (const auto &note : notes_)
+            if (!note->isEmpty())
+                found.insert(note->attributedText().runs().last().style.alignment);
+    }
+    for (QAbstractButton *button : alignments_->buttons())
+        button->setChecked(found == std::set{TextAlignment(alignments_->id(button))});
+}
+
+TextStyle NoteView::styleAtCursor() const { return styleOf(text_->currentCharFormat()); }
+
+// Writing
+
+void NoteView::write(const std::function<void(ElementNote &)> &change)
+{
+    const auto keepApart = [this] {
+        if (notes_.size() > 1)
+            CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
+    };
+    const QScopedValueRollback writing(localChange_, true);
+    keepApart();
+    for (const auto &note : notes_)
+        change(*note);
+    keepApart();
+    updateNoteView();
+}
+
+void NoteView::textDidChange()
+{
+    const AttributedText text = textOf(*text_->document());
+    if (text != shown_.value_or(AttributedText()))
+        write([&](ElementNote &note) { note.doChange("AttributedText", QVariant::fromValue(text)); });
+}
+
+void NoteView::restyle(const std::function<void(TextStyle &)> &change, bool byParagraph)
+{
+    if (shown_ && shown_->isEmpty()) {
+        // There is nothing to write yet. It holds for what is typed next.
+        TextStyle style = styleAtCursor();
+        change(style);
+        const auto [characters, paragraph] = formatsOf(style);
+        text_->textCursor().setBlockFormat(paragraph);
+        text_->textCursor().setBlockCharFormat(characters);
+        text_->setCurrentCharFormat(characters);
+        return updateAlignment();
+    }
+    const QTextCursor cursor = text_->textCursor();
+    int from = 0, to = INT_MAX;
+    if (shown_ && byParagraph) {
+        const QTextBlock last = text_->document()->findBlock(cursor.selectionEnd());
+        from = text_->document()->findBlock(cursor.selectionStart()).position();
+        to = last.position() + last.length();
+    } else if (cursor.hasSelection()) {
+        from = cursor.selectionStart();
+        to = cursor.selectionEnd();
+    }
+    write([&](ElementNote &note) {
+        note.doChange("AttributedText",
+                      QVariant::fromValue(restyled(note.attributedText(), from, to, change)));
+    });
+}
+
+void NoteView::chooseFont()
+{
+    // Notes take the number of their size as pixels; the dialog calls it points.
+    const TextStyle current = styleAtCursor();
+    QFont font = formatsOf(current).first.font().resolve(QApplication::font());
+    font.setPointSizeF(current.fontSize);
+    auto *dialog = new QFontDialog(font, this);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    connect(dialog, &QFontDialog::fontSelected, this, [this](const QFont &chosen) {
+        restyle([&](TextStyle &style) {
+            style.fontName = chosen.family() == QApplication::font().family() ? QString() : chosen.family();
+            style.setFontSize(chosen.pointSizeF());
+            style.bold = chosen.bold();
+            style.italic = chosen.italic();
+            style.underlined = chosen.underline();
+        });
+    });
+    dialog->open();
+}
+
+void NoteView::chooseTextColor()
+{
+    auto *dialog = new QColorDialog(QColor(styleAtCursor().color.value_or(Look::text(100).rgb())), this);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    connect(dialog, &QColorDialog::colorSelected, this, [this](const QColor &chosen) {
+        restyle([&](TextStyle &style) { style.color = chosen.rgb() & 0xFFFFFF; });
+    });
+    dialog->open();
+}
+
+void NoteView::chooseBackground()
+{
+    auto *dialog = new QColorDialog(this);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setOption(QColorDialog::ShowAlphaChannel);
+    dialog->setCurrentColor(background_);
+    connect(dialog, &QColorDialog::colorSelected, this, [this](const QColor &chosen) {
+        const Color color(Color::CalibratedRGB,
+                          {chosen.redF(), chosen.greenF(), chosen.blueF(), chosen.alphaF()});
+        write([&](ElementNote &note) { note.doChange("BackgroundColor", color.vxw_archivedData()); });
+    });
+    dialog->open();
+}

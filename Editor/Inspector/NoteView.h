@@ -1,0 +1,53 @@
+#pragma once
+
+#include "Editor/Application/Selection.h"
+#include "Programming/AttributedText.h"
+
+#include <QWidget>
+
+class ElementNote;
+class QButtonGroup;
+class QCheckBox;
+class QPushButton;
+class QTextEdit;
+
+/// The inspector's Note panel. It edits the notes of all the selected blocks at once.
+class NoteView : public QWidget
+{
+public:
+    NoteView();
+    void displayElements(const Selection::Elements &elements);
+    void updateToolTips(bool areWanted);
+
+private:
+    struct Switch {
+        const char *property;
+        QCheckBox *box;
+    };
+
+    QCheckBox *makeSwitch(KnownText title, const char *property);
+    QLayout *makeStyleBar();
+    void updateNoteView();
+    void updateText();
+    void updateAlignment();
+    void write(const std::function<void(ElementNote &)> &change);
+    void textDidChange();
+    /// Of the selected text, or, without a selection or when the notes differ, of each note's whole text.
+    void restyle(const std::function<void(TextStyle &)> &change, bool byParagraph = false);
+    void chooseFont();
+    void chooseTextColor();
+    void chooseBackground();
+    TextStyle styleAtCursor() const;
+
+    std::vector<std::shared_ptr<ElementNote>> notes_; ///< none unless all that is selected has one
+    std::optional<AttributedText> shown_;             ///< none when their texts differ
+    QColor background_;
+    bool localChange_ = false;
+    bool isUpdateDue_ = false;
+
+    QTextEdit *text_;
+    QButtonGroup *alignments_;
+    QPushButton *colorWell_;
+    std::vector<Switch> switches_;
+    Platform::Observations observations_;
+};
