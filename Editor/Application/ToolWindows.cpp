@@ -1,6 +1,9 @@
 #include "Editor/Application/ToolWindows.h"
 
+#include "Basics/CorvanePrefs.h"
+#include "Editor/Application/EditorDelegate.h"
 #include "Platform/Preferences.h"
+#include "Platform/Values.h"
 
 #include <QApplication>
 
@@ -15,6 +18,19 @@ constexpr QPoint offsetOfNextWindow{20, 20};
 ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, Qt::Tool)
 {
     setAttribute(Qt::WA_DeleteOnClose);
+    activity_.observe(CorvaneWillResignActiveNotification, [this](const Platform::Notification &) {
+        if (!isVisible() || !CorvanePrefs::sharedPrefs().hideUtilityWindows)
+            return;
+        placeWhileHidden_ = pos();
+        hide();
+    });
+    activity_.observe(CorvaneDidBecomeActiveNotification, [this](const Platform::Notification &) {
+        if (const auto place = std::exchange(placeWhileHidden_, {})) {
+            move(*place); // or the window manager chooses one
+            setAttribute(Qt::WA_ShowWithoutActivating);
+            show();
+        }
+    });
 }
 
 QVariantMap ToolWindow::windowState() const
@@ -31,7 +47,7 @@ ToolWindowList::ToolWindowList(const QString &defaultsKey, Factory make)
     : defaultsKey_(defaultsKey), make_(std::move(make))
 {
     const QVariant stored = Platform::UserDefaults::value(defaultsKey_);
-    for (const QVariant &state : stored.toList())
+    for (const QVariant &state : Platform::isArray(stored) ? stored.toList() : QVariantList())
         add(windows_.size())->restoreWindowState(state.toMap());
     if (!stored.isValid())
         add(0);

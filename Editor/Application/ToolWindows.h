@@ -1,12 +1,15 @@
 #pragma once
 
+#include "Platform/Notifications.h"
+
 #include <QVariant>
 #include <QWidget>
 
 #include <functional>
+#include <optional>
 
 /// A window that floats above the main window, whose menus and shortcuts go on working while it is active.
-/// Closing it deletes it.
+/// Closing it deletes it. If the user wants so, it hides while another application is active.
 class ToolWindow : public QWidget
 {
 public:
@@ -17,6 +20,10 @@ public:
     virtual void restoreWindowState(const QVariantMap &state);
     /// Shows the panel or the palette with that tag, which is 1 or more.
     virtual void showContent(int tag) = 0;
+
+private:
+    std::optional<QPoint> placeWhileHidden_;
+    Platform::Observations activity_;
 };
 
 /// The open windows of one kind, such as the inspectors. The one that was active last comes first.

@@ -133,7 +133,7 @@ InfoController::InfoController(QWidget *mainWindow)
     setMinimumWidth(firstSize.width());
     resize(firstSize);
     if (mainWindow) {
-        // At the right of the main window, or as far right as the screen goes, below the palette's top.
+        // At the right of the main window, or as far right as the screen goes.
         const QRect room = mainWindow->screen()->availableGeometry();
         const QRect beside = mainWindow->frameGeometry();
         move(std::min(beside.right() + edge, room.right() - width()),
@@ -149,16 +149,6 @@ InfoController::InfoController(QWidget *mainWindow)
     observe(CorvaneElementWillBeRemoveFromParent, &InfoController::followLater);
     observe(EditorDelegateAboutToSave, &InfoController::aboutToSave);
     observe(NotificationName("PrefsControllerPrefsChanged"), &InfoController::updateToolTips);
-    observations_.observe(CorvaneWillResignActiveNotification, [this](const Notification &) {
-        isHiddenWithEditor_ = isVisible() && CorvanePrefs::sharedPrefs().hideUtilityWindows;
-        if (isHiddenWithEditor_)
-            hide();
-    });
-    observations_.observe(CorvaneDidBecomeActiveNotification, [this](const Notification &) {
-        setAttribute(Qt::WA_ShowWithoutActivating);
-        if (std::exchange(isHiddenWithEditor_, false))
-            show();
-    });
 
     updateToolTips();
     updateTexts();

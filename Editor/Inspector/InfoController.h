@@ -47,7 +47,6 @@ private:
     Inspector::Elements selectedObjects_;
     QVariantMap persistentControllerValues_;
     bool isFollowingDue_ = false;
-    bool isHiddenWithEditor_ = false;
 
     QComboBox *popUp_;
     QToolButton *lock_;

@@ -152,7 +152,9 @@ protected:
     {
         editor.reset();
         AWAIT(shown().empty());
-        editor.emplace(GANTRIX_EDITOR, arguments + logToTest);
+        const QStringList withoutToolWindows{"-EditorDelegate_PaletteWindowState", "none",
+                                             "-EditorDelegate_InspectorWindowState", "none"};
+        editor.emplace(GANTRIX_EDITOR, arguments + withoutToolWindows + logToTest);
         AWAIT(shown().size() == 1 && shown()[0].frame.width() > 800); // the splash is narrow
         focusFrontWindow();
     }
