@@ -137,13 +137,12 @@ ResultCode HIDReportDevice::ask(const HIDReport &report)
     return result;
 }
 
-/// Many devices report only changes, so an axis that nobody moved yet must be asked for. Whatever else was
-/// never reported is at rest. A device is asked once, since some take their time to say that they don't
-/// answer.
+/// Many devices report only changes, so a control that nobody moved yet must be asked for: a switch that is
+/// ON would else seem to be pressed with the first key of its report. A device is asked once, since some take
+/// their time to say that they don't answer.
 void HIDReportDevice::askForPosition(const HIDReport &report, const HIDElementInfo &element)
 {
-    const bool isPosition = element.type != HIDElementType::Button && !element.relative;
-    if (!isPosition || states_.isKnown(element.cookie) || isAsked_[report.id])
+    if (element.relative || states_.isKnown(element.cookie) || isAsked_[report.id])
         return;
     isAsked_[report.id] = true;
     ask(report);
