@@ -17,8 +17,8 @@ namespace Platform
 namespace
 {
 
-// The kernel keeps 31 keys for each reader of a keyboard, drops them all when one more comes, and doesn't
-// tell us. So only a chord goes out at once, and what follows leaves a reader time to be late.
+// The kernel keeps 63 keys for each reader of our keyboard, drops them all when one more comes, and doesn't
+// tell us. So only a chord goes out at once, and what follows leaves a reader a tenth of a second to be late.
 constexpr int keysAtOnce = 10;
 constexpr qint64 nanosecondsPerKey = 2'000'000;
 
@@ -71,7 +71,8 @@ LinuxDesktop::LinuxDesktop() : x11_(X11Display::open()), hasX11Pointer_(x11_ && 
 {
     if (hasX11Pointer_ && !x11_->readsDevices())
         return;
-    keyboard_ = UinputDevice::create({"Virtual keyboard", linuxKeyCodes(), {}, {}});
+    // The axis never moves. A device that has one gets twice the room for its readers.
+    keyboard_ = UinputDevice::create({"Virtual keyboard", linuxKeyCodes(), {REL_MISC}, {}});
     if (!keyboard_ && !hasX11Pointer_) {
         problems_ += "Keys, clicks and moves can't be sent. " + UinputDevice::problem(errno);
         logLine(problems_.last());

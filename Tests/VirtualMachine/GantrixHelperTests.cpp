@@ -78,6 +78,17 @@ until [ -s /tmp/events ] && [ "$size" = "$(stat -c %s /tmp/events)" ]; do size=$
 kill $busy
 echo "Arrived: $(hexdump -v -e '24/1 "%02x" "\n"' /tmp/events | grep -c '0100....01000000$') presses.")sh";
 
+/// Reads nothing until a second reader has seen 30 characters, which are 120 events.
+constexpr auto readingLate = R"sh(
+GantrixHelper -UseStderr YES >/tmp/log 2>&1 &
+open_keyboard
+exec 4<&3
+open_keyboard
+until grep -q "hid device added: QEMU USB Keyboard" /tmp/log; do usleep 100000; done
+echo "Nobody reads."
+dd bs=24 count=120 of=/dev/null <&4
+echo "Arrived: $(dd bs=4800 count=1 <&3 2>/dev/null | wc -c) bytes.")sh";
+
 /// A moves the joystick and the mouse, B holds the joystick's trigger. That is read back, and clicks.
 /// The kernel must also take the unusual descriptors of the other two.
 constexpr auto programmingWithDevices = R"(virtual Stick VirtualJoystick
@@ -149,6 +160,15 @@ TEST(GantrixHelperTest, ALongTextArrivesWholeOnABusyMachine)
     machine.waitForLine("All are busy.");
     machine.control("sendkey a");
     EXPECT_EQ(machine.waitForLine("Arrived"), "Arrived: 1500 presses.");
+}
+
+TEST(GantrixHelperTest, AReaderMayBeLateByThirtyCharacters)
+{
+    VirtualMachine machine({"Programs/GantrixHelper"},
+                           commandTyping(QString("long text ").repeated(3), readingLate));
+    machine.waitForLine("Nobody reads.");
+    machine.control("sendkey a");
+    EXPECT_EQ(machine.waitForLine("Arrived"), "Arrived: 2880 bytes.");
 }
 
 TEST(GantrixHelperTest, MovesAVirtualJoystickAndMouseThatGoWithIt)
