@@ -16,8 +16,9 @@ namespace
 constexpr int presses = 2000;
 
 /// From the arrival of a report to the records that the driver gets, with 20 blocks between them. Between two
-/// presses all threads sleep, as they do between a user's.
-void reportToDriver(benchmark::State &state, const char *lastBlock)
+/// presses all threads sleep, as they do between a user's. Without that pause the processor's caches stay
+/// warm, which tells the cost of our work from that of fetching its code and data.
+void reportToDriver(benchmark::State &state, const char *lastBlock, std::chrono::milliseconds pause)
 {
     using Clock = std::chrono::steady_clock;
     struct Arrivals {
@@ -32,7 +33,7 @@ void reportToDriver(benchmark::State &state, const char *lastBlock)
         way.press();
         const auto taken = [&] { return arrivals->records.load() - arrivals->report.load(); };
         do
-            std::this_thread::sleep_for(1ms);
+            std::this_thread::sleep_for(pause);
         while (taken() < 0s && Clock::now() - arrivals->report.load() < 1s);
         if (taken() < 0s)
             return state.SkipWithError("a press did not arrive");
@@ -45,7 +46,8 @@ void reportToDriver(benchmark::State &state, const char *lastBlock)
     state.counters["99% ns"] = nanoseconds[nanoseconds.size() * 99 / 100];
     state.counters["worst ns"] = nanoseconds.back();
 }
-BENCHMARK_CAPTURE(reportToDriver, key, WholeWay::key)->Iterations(presses)->UseManualTime();
-BENCHMARK_CAPTURE(reportToDriver, longText, WholeWay::longText)->Iterations(presses)->UseManualTime();
+BENCHMARK_CAPTURE(reportToDriver, key, WholeWay::key, 1ms)->Iterations(presses)->UseManualTime();
+BENCHMARK_CAPTURE(reportToDriver, keyWithoutPause, WholeWay::key, 0ms)->Iterations(presses)->UseManualTime();
+BENCHMARK_CAPTURE(reportToDriver, longText, WholeWay::longText, 1ms)->Iterations(presses)->UseManualTime();
 
 } // namespace
