@@ -128,7 +128,7 @@ SimulatedMachine::SimulatedMachine(Clock &realClock, MainLoop &realLoop)
     parts_->realThreads.emplace();
 }
 
-SimulatedMachine::~SimulatedMachine() 
+SimulatedMachine::~SimulatedMachine()
 {
     parts_->realThreads.reset();
     hid().published_.clear();

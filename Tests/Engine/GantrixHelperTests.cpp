@@ -122,7 +122,10 @@ class Openings
 {
 public:
     // Equal events in a row would be told as one.
-    explicit Openings(const QString &path) { ::inotify_add_watch(events_, qPrintable(path), IN_OPEN | IN_CLOSE); }
+    explicit Openings(const QString &path)
+    {
+        ::inotify_add_watch(events_, qPrintable(path), IN_OPEN | IN_CLOSE);
+    }
     ~Openings() { ::close(events_); }
 
     int take() const
@@ -205,7 +208,8 @@ TEST(GantrixHelper, TellsWhatKeepsItFromRunning)
     const std::string programming = folder.toStdString() + "/Programming.plist";
     EXPECT_THAT(screenOf({"--help"}, 0), HasSubstr(folder.toStdString()));
     EXPECT_THAT(screenOf({"--chek"}, 2), HasSubstr("--check"));
-    EXPECT_THAT(screenOf({"--check"}, 1), HasSubstr("no programming yet. It is looked for in " + programming));
+    EXPECT_THAT(screenOf({"--check"}, 1),
+                HasSubstr("no programming yet. It is looked for in " + programming));
 
     CorvaneController::sharedInstance();
     write(folder + "/Programming.plist", "bplist00 and no more");

@@ -49,7 +49,7 @@ TEST(Values, ConvertFromEveryKind)
         {" \t-5e2", -5, -5, -500.0, true, ~4ull, none, none},
         {"+.5", 0, 0, 0.5, false, 0, none, none},
         {"3000000000", highest32, 3'000'000'000ll, 3e9, true, 3'000'000'000ll, none, none},
-        {"18446744073709551615", highest32, highest64, 18446744073709551615.0, true, highest64, none, none},
+        {"18446744073709551615", highest32, highest64, 18446744073709551615.0, true, ~0ull, none, none},
         {"-9223372036854775809", lowest32, lowest64, -9223372036854775809.0, true, 1ull << 63, none, none},
         {"1e999", 1, 1, infinity, true, 1, none, none},
         {"-", 0, 0, 0.0, false, 0, none, none},
