@@ -149,14 +149,18 @@ std::span<const HIDValue> HIDReportStates::receive(std::span<const quint8> repor
     const std::vector<HIDField> &fields = state.report->fields;
     size_t next = 0;
     for (size_t byte = 0; byte < size; ++byte) {
-        if (state.now[byte] == state.before[byte] && !state.isRelative[byte])
+        const int changedBits = state.now[byte] ^ state.before[byte];
+        if (!changedBits && !state.isRelative[byte])
             continue;
         next = std::max(next, state.firstField[byte]);
         for (; next < fields.size() && fields[next].offset < 8 * (byte + 1); ++next) {
-            if (fields[next].slotCount)
-                compareKeys(state, fields[next]);
-            else
-                compareValue(state, fields[next]);
+            const HIDField &field = fields[next];
+            const bool isStillButton =
+                field.size == 1 && !field.relative && !(changedBits >> field.offset % 8 & 1);
+            if (field.slotCount)
+                compareKeys(state, field);
+            else if (!isStillButton)
+                compareValue(state, field);
         }
     }
     return changes_;
