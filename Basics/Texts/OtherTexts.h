@@ -181,4 +181,20 @@ inline constexpr std::string_view otherTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "New Inspector Window"),
     QT_TRANSLATE_NOOP("Gantrix", "Quick Help"),
 
+    // Keys in inspectors
+    QT_TRANSLATE_NOOP("Gantrix", "Key"),
+    QT_TRANSLATE_NOOP("Gantrix", "Keys"),
+    QT_TRANSLATE_NOOP("Gantrix", "ON Keys"),
+    QT_TRANSLATE_NOOP("Gantrix", "OFF Keys"),
+    QT_TRANSLATE_NOOP("Gantrix", "Capture %@"),
+    QT_TRANSLATE_NOOP("Gantrix", "Clear %@"),
+    QT_TRANSLATE_NOOP("Gantrix", "Press %@"),
+    QT_TRANSLATE_NOOP("Gantrix", "Release %@"),
+    QT_TRANSLATE_NOOP("Gantrix", "⇧ Shift"),
+    QT_TRANSLATE_NOOP("Gantrix", "⌃ Control"),
+    QT_TRANSLATE_NOOP("Gantrix", "⌥ Alt"),
+    QT_TRANSLATE_NOOP("Gantrix", "⌘ Super"),
+    QT_TRANSLATE_NOOP("Gantrix", "Behavior"),
+    QT_TRANSLATE_NOOP("Gantrix", "Press and Hold"),
+    QT_TRANSLATE_NOOP("Gantrix", "One-Shot"),
 };

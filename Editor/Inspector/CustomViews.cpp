@@ -1,5 +1,6 @@
 #include "Editor/Inspector/CustomViews.h"
 
+#include "Editor/Inspector/CollectionDropImageView.h"
 #include "Editor/Inspector/PropertiesController.h"
 #include "Editor/Workspace/ItemTransfer.h"
 #include "Kit/Look.h"
@@ -180,6 +181,7 @@ public:
         label_->setWordWrap(true);
         label_->setMinimumWidth(1);
         label_->setMargin(4);
+        layout_->addWidget(well_);
         addMain(label_);
         controller.setAcceptDrops(true);
         controller.installEventFilter(this);
@@ -187,9 +189,14 @@ public:
 
     void display(const QVariant &value) override
     {
-        const auto target =
-            static_cast<PropertyElement &>(*controller_.elements().front()).targetCollection();
-        if (!value.isValid() || controller_.values().value("HasMissingTarget").toBool())
+        Elements targets;
+        for (const auto &block : controller_.elements())
+            targets.push_back(static_cast<PropertyElement &>(*block).targetCollection());
+        const bool isMissing = controller_.values().value("HasMissingTarget").toBool();
+        well_->setElements(targets, isMissing);
+
+        const auto &target = targets.front();
+        if (!value.isValid() || isMissing)
             label_->clear();
         else if (target && !target->title().isEmpty())
             label_->setText(target->title());
@@ -204,7 +211,7 @@ private:
             return false;
         auto *drop = static_cast<QDropEvent *>(event);
         const ProgrammingItems::Items items = ItemTransfer::draggedItems(*drop->mimeData());
-        if (items.size() != 1)
+        if (items.empty())
             return false;
         drop->setDropAction(Qt::CopyAction);
         drop->accept();
@@ -213,6 +220,7 @@ private:
         return true;
     }
 
+    CollectionDropImageView *well_ = new CollectionDropImageView;
     QLabel *label_ = new QLabel;
 };
 

@@ -6,6 +6,7 @@
 #include "Editor/Inspector/Help.h"
 #include "Editor/Inspector/NoteView.h"
 #include "Editor/Inspector/PropertiesController.h"
+#include "Editor/Page/PageSelection.h"
 #include "Kit/Look.h"
 #include "Programming/ElementCollection.h"
 
@@ -143,7 +144,10 @@ InfoController::InfoController(QWidget *mainWindow)
     const auto observe = [this](const NotificationName &name, void (InfoController::*operation)()) {
         observations_.observe(name, [=, this](const Notification &) { (this->*operation)(); });
     };
-    observe(Selection::ActionElementSelectionChanged, &InfoController::followLater);
+    observations_.observe(Selection::ActionElementSelectionChanged, [this](const Notification &notification) {
+        isNewFromMenu_ = notification.info.value(ActionElementCreatedViaContextualMenu).toBool();
+        followLater();
+    });
     observe(Selection::ElementCollectionSelectionChangedNotification, &InfoController::followLater);
     observe(ElementCollectionChildrenDidChangeNotification, &InfoController::followLater);
     observe(CorvaneElementWillBeRemoveFromParent, &InfoController::followLater);
@@ -244,6 +248,7 @@ void InfoController::followLater()
 void InfoController::follow()
 {
     isFollowingDue_ = false;
+    const bool isNewFromMenu = std::exchange(isNewFromMenu_, false);
     if (isLocked()) {
         if (std::ranges::any_of(selectedObjects_, isRemoved))
             lock_->setChecked(false);
@@ -252,6 +257,12 @@ void InfoController::follow()
     Elements latest = Selection::current();
     std::erase_if(latest, isRemoved);
     updateSelection(latest);
+
+    // A block from the page's menu waits for its key at once, in one of the inspectors.
+    static std::weak_ptr<CorvaneElement> lastWaiting;
+    if (isNewFromMenu && propertiesController_ && propertiesController_->isVisible() &&
+        std::exchange(lastWaiting, latest.front()).lock() != latest.front())
+        propertiesController_->beginCapture();
 }
 
 void InfoController::updateSelection(const Elements &elements)

@@ -47,6 +47,7 @@ private:
     Inspector::Elements selectedObjects_;
     QVariantMap persistentControllerValues_;
     bool isFollowingDue_ = false;
+    bool isNewFromMenu_ = false;
 
     QComboBox *popUp_;
     QToolButton *lock_;

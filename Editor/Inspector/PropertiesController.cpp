@@ -176,3 +176,9 @@ void PropertiesController::aboutToSave()
     for (const Row &row : rows_)
         row.view->finishEditing();
 }
+
+void PropertiesController::beginCapture()
+{
+    for (const Row &row : rows_)
+        row.view->beginCapture();
+}

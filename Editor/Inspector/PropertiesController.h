@@ -22,6 +22,8 @@ public:
     /// What it would write as it stands; only pop-ups are asked.
     virtual QVariant chosenValue() const { return {}; }
     virtual void selectText() {}
+    /// Waits for the user to press what the objects are to have, where the control can do that.
+    virtual void beginCapture() {}
     /// The width below which something would be cut off.
     virtual int neededWidth() const { return minimumSizeHint().width(); }
 
@@ -64,6 +66,7 @@ public:
     bool localChange() const { return localChange_; }
     void updateViews();
     void aboutToSave();
+    void beginCapture();
 
 private:
     struct Row {

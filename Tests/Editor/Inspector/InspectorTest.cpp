@@ -7,6 +7,7 @@
 #include "Editor/Inspector/Help.h"
 #include "Editor/Inspector/InfoController.h"
 #include "Editor/Inspector/PropertiesController.h"
+#include "Editor/Page/PageSelection.h"
 #include "Editor/Workspace/ItemTransfer.h"
 #include "Kit/Look.h"
 #include "Platform/Simulated/SimulatedOtherPrograms.h"
@@ -142,7 +143,7 @@ TEST_F(InspectorWindow, EveryControlOfEveryPanelChangesItsSettingInAllObjectsAsO
 {
     // Properties that others are worked out from.
     const QStringList derived{"HasMouseDownAction", "RepeaterElementProperty_TimerPeriod",
-                              "RepeaterElementProperty_RepeaterMagnitude"};
+                              "RepeaterElementProperty_RepeaterMagnitude", "True Keys", "False Keys"};
     for (const Panel &panel : panels()) {
         const Items both{make(panel.classes.front()), make(panel.classes.front())};
         select(both);
@@ -235,6 +236,16 @@ TEST_F(InspectorWindow, EveryPanelFitsTheWindow)
     for (int i = 0; i < pictures.size(); ++i)
         painter.drawPixmap(i % 7 * cell.width(), i / 7 * cell.height(), pictures[i]);
     sheet.save(qEnvironmentVariable("INSPECTOR_SHEET"));
+}
+
+TEST_F(InspectorWindow, OnlyASingleKeyFromThePagesMenuWaitsForItsKey)
+{
+    for (const bool isFromMenu : {true, false}) {
+        Selection::announce({make("SingleKeyElement")},
+                            {{ActionElementCreatedViaContextualMenu, isFromMenu}});
+        settle();
+        EXPECT_EQ(control<QAbstractButton>("Capture").isChecked(), isFromMenu);
+    }
 }
 
 TEST_F(InspectorWindow, TypedTextBecomesAValueByTheRuleOfItsField)

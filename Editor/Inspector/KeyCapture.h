@@ -1,0 +1,46 @@
+#pragma once
+
+#include "Devices/HIDEventHandler.h"
+#include "Platform/Timer.h"
+#include "Programming/Output/SingleKeyEvent.h"
+
+#include <QObject>
+
+#include <deque>
+
+/// Tells of the keys that the user presses and releases, and keeps them from acting on the editor meanwhile.
+///
+/// Keys come from the devices. Some keyboards are no such device, as in many laptops, or can't be opened:
+/// their keys are taken as the windows get them.
+class KeyCapture : public QObject
+{
+public:
+    enum Filter { AllDevices, LiveEvents };
+    using Handler = std::function<void(SingleKeyEvent)>;
+
+    KeyCapture(Filter filter, Handler handler) : filter_(filter), handler_(std::move(handler)) {}
+
+    bool isRunning() const { return isRunning_; }
+    void start();
+    void stop();
+    /// Stops, but the windows hear of no key until this one is up: they learn of its press only after us.
+    void stopAfter(SingleKeyEvent press);
+
+private:
+    struct Listener;
+    bool eventFilter(QObject *receiver, QEvent *event) override;
+    void deviceEvent(const HIDValueEvent &event, const HIDElement &element);
+    void takeWindowKeys();
+    void deliver(SingleKeyEvent event);
+
+    const Filter filter_;
+    const Handler handler_;
+    bool isRunning_ = false;
+    std::optional<SingleKeyEvent> lastKey_;
+    std::shared_ptr<HIDEventHandler> listener_;
+    HIDRegistration registration_;
+    std::optional<Platform::Moment> lastDeviceKey_;
+    std::deque<SingleKeyEvent> windowKeys_;
+    Platform::Timer windowKeysTimer_;
+    Platform::Timer endTimer_;
+};

@@ -1,0 +1,244 @@
+#include "Support/Programming.h"
+#include "Support/Sources.h"
+#include "Support/TestMachine.h"
+
+#include "Basics/CorvaneUndoManager.h"
+#include "Editor/Inspector/KeysParentView.h"
+#include "Editor/Inspector/PropertiesController.h"
+#include "Platform/Preferences.h"
+#include "Platform/PropertyList.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QMimeData>
+#include <QShortcut>
+#include <QTest>
+
+using namespace Platform;
+
+namespace
+{
+
+enum Usage : quint16 { A = 0x04, B = 0x05, Shift = 0xE1, Option = 0xE2, RightCommand = 0xE7, Command = 0xE3 };
+
+QVariant down(Usage usage) { return SingleKeyEvent::numberFromUsage(usage, 7, true, CorvanePrefs::ANSI); }
+QVariant up(Usage usage) { return SingleKeyEvent::numberFromUsage(usage, 7, false, CorvanePrefs::ANSI); }
+
+class KeyPanels : public testing::Test
+{
+protected:
+    ~KeyPanels() override { undoManager_->removeAllActions(); }
+
+    void inspect(const QStringList &names)
+    {
+        Inspector::Elements blocks;
+        for (const QString &name : names)
+            blocks.push_back(shared(&programming_.block(name)));
+        form_ = std::make_unique<PropertiesController>(*Inspector::panelFor(blocks), blocks, memory_);
+        form_->show();
+        form_->activateWindow();
+        settle();
+    }
+
+    template <class Widget>
+    Widget &named(const QString &name) const
+    {
+        for (QWidget *widget : form_->findChildren<QWidget *>())
+            if (auto *found = dynamic_cast<Widget *>(widget); found && widget->accessibleName() == name)
+                return *found;
+        throw std::runtime_error(name.toStdString());
+    }
+
+    void settle(double seconds = 0.01) const
+    {
+        testMachine().advance(seconds);
+        QApplication::processEvents();
+        undoManager_->endTurn();
+    }
+
+    void click(const QString &name) const
+    {
+        named<QAbstractButton>(name).click();
+        settle();
+    }
+
+    void hold(Usage usage, bool isDown)
+    {
+        keyboard_.set(7, usage, isDown);
+        settle();
+    }
+
+    void strike(Usage usage)
+    {
+        hold(usage, true);
+        hold(usage, false);
+    }
+
+    void undo() const
+    {
+        undoManager_->undo();
+        settle();
+    }
+
+    static void drop(QWidget &target, const QVariantList &keys, const QPoint &point)
+    {
+        QMimeData data;
+        data.setData(EventNumberArrayPboardType, *dataFromPropertyList(keys));
+        QDragEnterEvent enter(point, Qt::CopyAction, &data, Qt::LeftButton, {});
+        QApplication::sendEvent(&target, &enter);
+        QDropEvent event(point, Qt::CopyAction, &data, Qt::LeftButton, {});
+        QApplication::sendEvent(&target, &event);
+    }
+
+    QVariantList keysOf(const QString &name, const char *property = "True Keys") const
+    {
+        QVariantMap values;
+        programming_.block(name).addPropertiesToDictionary(values);
+        return values[property].toList();
+    }
+
+    Programming programming_{
+        {{"key", "SingleKey", {{"True Keys", QVariantList{down(B)}}, {"False Keys", QVariantList{up(B)}}}},
+         {"keys",
+          "Keyboard Keys",
+          {{"True Keys", QVariantList{down(B)}}, {"False Keys", QVariantList{up(B)}}}},
+         {"other", "Keyboard Keys", {{"False Keys", QVariantList{up(A)}}}}}};
+    SimulatedHID keyboard_{testMachine(), HIDModels::keyboard()};
+    const std::shared_ptr<HIDActivitySource> source_ = Sources::attach(keyboard_);
+    const std::shared_ptr<CorvaneUndoManager> undoManager_ = CorvaneUndoManager::currentUndoManager();
+    QVariantMap memory_;
+    std::unique_ptr<PropertiesController> form_;
+};
+
+TEST_F(KeyPanels, ACaptureTakesOneKeyWithTheModifiersHeldAndIsOneUndoStep)
+{
+    inspect({"key"});
+    click("Capture");
+    EXPECT_EQ(keysOf("key"), QVariantList());
+    strike(Option);
+    hold(Shift, true);
+    strike(A);
+    hold(Shift, false);
+    strike(B);
+    EXPECT_EQ(keysOf("key"), (QVariantList{down(Shift), down(A)}));
+    EXPECT_EQ(named<KeysParentView>("Key").keyEventNumbers(), (QVariantList{down(A), up(A)}));
+    EXPECT_FALSE(named<QAbstractButton>("Capture").isChecked());
+
+    undo();
+    EXPECT_EQ(named<KeysParentView>("Key").keyEventNumbers(), (QVariantList{down(B), up(B)}));
+}
+
+TEST_F(KeyPanels, ACapturedKeyActsOnNoWindowThoughItArrivesThereLater)
+{
+    inspect({"key"});
+    int commands = 0;
+    QObject::connect(new QShortcut(Qt::Key_A, form_.get()), &QShortcut::activated, [&] { ++commands; });
+    click("Capture");
+    hold(A, true);
+    settle(2);
+    QTest::keyClick(form_.get(), Qt::Key_A);
+    hold(A, false);
+    EXPECT_EQ(commands, 0);
+
+    settle(1);
+    QTest::keyClick(form_.get(), Qt::Key_A);
+    EXPECT_EQ(commands, 1);
+}
+
+TEST_F(KeyPanels, AnIgnoredDeviceIsNotCaptured)
+{
+    UserDefaults::setValue("LiveEventsController_IgnoredActivitySources",
+                           QVariantMap{{source_->sourceDescriptor(), true}});
+    inspect({"key"});
+    click("Capture");
+    strike(A);
+    EXPECT_EQ(keysOf("key"), QVariantList());
+}
+
+TEST_F(KeyPanels, ADroppedModifierJoinsTheKeyAndAnotherKeyReplacesIt)
+{
+    inspect({"key"});
+    drop(*form_, {down(RightCommand), up(RightCommand)}, {5, 5});
+    EXPECT_EQ(keysOf("key"), (QVariantList{down(Command), down(B)}));
+    drop(*form_, {down(A), up(A)}, {5, 5});
+    drop(*form_, {"no key"}, {5, 5});
+    EXPECT_EQ(keysOf("key"), (QVariantList{down(Command), down(A)}));
+}
+
+TEST_F(KeyPanels, OneColumnRecordsAtATimeUntilASaveAndEachRecordingIsAnUndoStep)
+{
+    inspect({"keys"});
+    click("Capture ON Keys");
+    strike(A);
+    click("Capture OFF Keys");
+    strike(Shift);
+    form_->aboutToSave();
+    strike(B);
+    EXPECT_EQ(keysOf("keys"), (QVariantList{down(B), down(A), up(A)}));
+    EXPECT_EQ(keysOf("keys", "False Keys"), (QVariantList{up(B), down(Shift), up(Shift)}));
+
+    undo();
+    EXPECT_EQ(named<KeysParentView>("OFF Keys").keyEventNumbers(), QVariantList{up(B)});
+    EXPECT_EQ(keysOf("keys").size(), 3);
+    undo();
+    EXPECT_EQ(keysOf("keys"), QVariantList{down(B)});
+}
+
+TEST_F(KeyPanels, AKeyThatNoDeviceReportsIsTakenFromTheWindowAndNoneIsTakenTwice)
+{
+    const auto sendA = [this](QEvent::Type type) {
+        QKeyEvent event(type, Qt::Key_A, {}, 38, 0, 0);
+        QApplication::sendEvent(form_.get(), &event);
+    };
+    inspect({"other"});
+    click("Capture ON Keys");
+    sendA(QEvent::KeyPress);
+    hold(A, true);
+    hold(A, false);
+    sendA(QEvent::KeyRelease);
+    settle(1);
+    EXPECT_EQ(keysOf("other"), (QVariantList{down(A), up(A)}));
+
+    sendA(QEvent::KeyPress);
+    settle(1);
+    EXPECT_EQ(keysOf("other"), (QVariantList{down(A), up(A), down(A)}));
+}
+
+TEST_F(KeyPanels, RecordingIntoSeveralBlocksLeavesTheirOtherColumnAlone)
+{
+    inspect({"keys", "other"});
+    click("Capture ON Keys");
+    hold(A, true);
+    EXPECT_EQ(keysOf("keys"), QVariantList{down(A)});
+    EXPECT_EQ(keysOf("other"), QVariantList{down(A)});
+    EXPECT_EQ(keysOf("keys", "False Keys"), QVariantList{up(B)});
+    EXPECT_EQ(keysOf("other", "False Keys"), QVariantList{up(A)});
+}
+
+TEST_F(KeyPanels, KeysAreDroppedMovedAndDeletedInStepsOfTheirOwn)
+{
+    inspect({"keys"});
+    auto &on = named<KeysParentView>("ON Keys"), &off = named<KeysParentView>("OFF Keys");
+    drop(*on.viewport(), {down(A), up(A)}, {20, 3});
+    settle();
+    EXPECT_EQ(keysOf("keys"), (QVariantList{down(A), up(A), down(B)}));
+
+    const auto dragged = SingleKeyEvent::eventsWithArray({down(A), up(A)});
+    on.insertKeys(dragged, 3, &on);
+    settle();
+    EXPECT_EQ(keysOf("keys"), (QVariantList{down(B), down(A), up(A)}));
+    off.insertKeys(dragged, 1, &on);
+    settle();
+    EXPECT_EQ(keysOf("keys"), QVariantList{down(B)});
+    EXPECT_EQ(keysOf("keys", "False Keys"), (QVariantList{up(B), down(A), up(A)}));
+
+    QTest::keyClick(&off, Qt::Key_Backspace);
+    settle();
+    EXPECT_EQ(keysOf("keys", "False Keys"), QVariantList{up(B)});
+    undo();
+    undo();
+    EXPECT_EQ(on.keyEventNumbers(), (QVariantList{down(B), down(A), up(A)}));
+    EXPECT_EQ(off.keyEventNumbers(), QVariantList{up(B)});
+}
+
+} // namespace
