@@ -66,6 +66,10 @@ inline constexpr std::string_view otherTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "Reset Building Blocks"),
 
     // The palette
+    QT_TRANSLATE_NOOP("Gantrix", "Palette"), QT_TRANSLATE_NOOP("Gantrix", "New Palette Window"),
+    QT_TRANSLATE_NOOP("Gantrix", "Sources"), QT_TRANSLATE_NOOP("Gantrix", "Outputs"),
+    QT_TRANSLATE_NOOP("Gantrix", "Building Blocks"), QT_TRANSLATE_NOOP("Gantrix", "Controls"),
+    QT_TRANSLATE_NOOP("Gantrix", "Description"),
 
     // Inspectors
     QT_TRANSLATE_NOOP("Gantrix", "Input"),

@@ -72,6 +72,17 @@ constexpr Row rows[] = {
     {Command::IsolateSelection, "Isolate Selection"},
     {Command::RestoreVirtualDevice, "Restore Virtual Device"},
 
+    // Palettes
+    {Command::NewPalette, "New Palette Window"},
+    {.command = Command::ShowSources, .text = "Sources", .shortcut = "Ctrl+1"},
+    {.command = Command::ShowOutputs, .text = "Outputs", .shortcut = "Ctrl+2"},
+    {.command = Command::ShowScripts, .text = "AppleScript", .shortcut = "Ctrl+3"},
+    {.command = Command::ShowLogic, .text = "Logic", .shortcut = "Ctrl+4"},
+    {.command = Command::ShowBasicMath, .text = "Basic Math", .shortcut = "Ctrl+5"},
+    {.command = Command::ShowCalculations, .text = "Calculations", .shortcut = "Ctrl+6"},
+    {.command = Command::ShowTimers, .text = "Timers", .shortcut = "Ctrl+7"},
+    {.command = Command::ShowExtras, .text = "Extras", .shortcut = "Ctrl+8"},
+
     // Inspectors
     {Command::NewInspector, "New Inspector Window"},
     {.command = Command::ShowProperties, .text = "Properties", .shortcut = "Ctrl+I"},

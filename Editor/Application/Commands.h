@@ -50,6 +50,17 @@ enum class Command {
     IsolateSelection,
     RestoreVirtualDevice,
 
+    // Palettes
+    NewPalette,
+    ShowSources,
+    ShowOutputs,
+    ShowScripts,
+    ShowLogic,
+    ShowBasicMath,
+    ShowCalculations,
+    ShowTimers,
+    ShowExtras,
+
     // Inspectors
     NewInspector,
     ShowProperties,

@@ -12,6 +12,7 @@
 #include "Editor/Application/EditorController.h"
 #include "Editor/Application/ToolWindows.h"
 #include "Editor/Inspector/InfoController.h"
+#include "Editor/Palette/PaletteWindowController.h"
 #include "Engine/CorvaneController.h"
 #include "Engine/GantrixHelper.h"
 #include "Kit/Look.h"
@@ -145,6 +146,8 @@ void EditorDelegate::restoreToolWindows()
 {
     postStep(localized("Restoring inspector windows"));
     toolWindows_.push_back(InfoController::restoreWindows(mainWindow_.get()));
+    postStep(localized("Restoring palette windows"));
+    toolWindows_.push_back(PaletteWindowController::restoreAll(mainWindow_.get()));
 }
 
 void EditorDelegate::offerCommands()

@@ -177,9 +177,15 @@ protected:
         return keys[code / 8] & 1 << code % 8;
     }
 
-    void mouse(const QPoint &place, unsigned button, bool isDown) const
+    void moveMouse(const QPoint &place) const
     {
         XTestFakeMotionEvent(display_, -1, place.x(), place.y(), 0);
+        XSync(display_, False);
+    }
+
+    void mouse(const QPoint &place, unsigned button, bool isDown) const
+    {
+        moveMouse(place);
         XTestFakeButtonEvent(display_, button, isDown, 0);
         XSync(display_, False);
     }
@@ -236,10 +242,12 @@ protected:
                     continue;
                 }
                 int left = x - 1, bottom = y;
-                while (isDark(left, y))
+                while (left > 0 && isDark(left, y))
                     --left;
-                while (isDark(x - 6, bottom))
+                while (bottom < page.bottom() && isDark(x - 6, bottom))
                     ++bottom;
+                if (left == 0 || bottom == page.bottom()) // the window is not all painted yet
+                    return {};
                 return QPoint((left + x) / 2, bottom);
             }
         }
@@ -332,6 +340,38 @@ TEST_F(WholeEditor, AUserBuildsAPageTriesItAndFindsItAgain)
     AWAIT(blocksShowingOff() == "NOT");
     press({XK_Control_L, XK_q});
     EXPECT_TRUE(editor->endsWell());
+}
+
+TEST_F(WholeEditor, ADelayFromThePaletteJoinsTheOutputThatItIsDroppedOn)
+{
+    storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"");
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    press({XK_Home});
+    AWAIT(outputOfDeviceBlock());
+    const QPoint target = *outputOfDeviceBlock() + QPoint(0, 15);
+
+    press({XK_Control_L, XK_7}); // Timers
+    AWAIT(shown().size() == 2);
+    const QRect palette = shown().back().frame;
+    const QPoint delay(palette.center().x(), palette.top() + 140);
+    AWAIT(picture().pixelColor(delay + QPoint(70, 0)).hsvSaturation() > 50);
+    mouse(delay, Button1, true);
+    // The picture that hangs on the pointer is a window like a menu.
+    int moves = 0;
+    AWAIT((moveMouse(delay - QPoint(5 + ++moves % 2, 0)), !shown(true).empty()));
+    const QImage before = picture();
+    const QRect edgeOfPage(shown().front().frame.left() + 220, target.y() + 100, 12, 1);
+    AWAIT(
+        (moveMouse(target + QPoint(++moves % 2, 0)), picture().copy(edgeOfPage) != before.copy(edgeOfPage)));
+    mouse(target, Button1, false);
+    AWAIT(shown(true).empty());
+
+    AWAIT((press({XK_Control_L, XK_s}), storedPages().front()->elements().size() == 2));
+    const auto blocks = storedPages().front()->elements();
+    const auto dropped =
+        std::ranges::max(blocks, {}, [](const auto &block) { return block->locationInWorkspace().y(); });
+    EXPECT_STREQ(dropped->classOf().name, "DelayElement");
+    EXPECT_TRUE(dropped->connections().conditionElements().front());
 }
 
 TEST_F(WholeEditor, TheHelperStepsBackAndTakesOverAndNoKeyStaysHeld)

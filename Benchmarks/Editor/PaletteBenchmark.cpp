@@ -1,0 +1,78 @@
+#include "Devices/Sources/SourceController.h"
+#include "Editor/Palette/PaletteWindowController.h"
+#include "Platform/Simulated/SimulatedMachine.h"
+
+#include <QApplication>
+
+#include <benchmark/benchmark.h>
+
+#include <list>
+
+using namespace Platform;
+
+namespace
+{
+
+void settle()
+{
+    static_cast<SimulatedMachine &>(Machine::current()).settle();
+    QApplication::processEvents();
+}
+
+/// Twenty different pads, each with 500 buttons.
+struct Pads {
+    Pads()
+    {
+        SourceController::sharedSourceController();
+        const QByteArray descriptor =
+            QByteArray::fromHex("05 01  09 04  A1 01  05 09  19 01  2A F4 01  15 00  25 01  75 01  96 F4 01  "
+                                "81 02  95 04  81 01  C0");
+        for (quint16 i = 0; i < 20; ++i) {
+            const HIDModel model{0x05F3, quint16(0x7000 + i), "Testwerk", QString("Pad %1").arg(i + 10),
+                                 descriptor};
+            all.emplace_back(static_cast<SimulatedMachine &>(Machine::current()), model)
+                .attach(SimulatedHID::firstPort + i);
+        }
+        settle();
+    }
+    ~Pads()
+    {
+        all.clear();
+        settle();
+    }
+
+    std::list<SimulatedHID> all;
+};
+
+/// Until it is painted.
+void openPalette(benchmark::State &state)
+{
+    const Pads pads;
+    for (auto _ : state) {
+        auto palette = std::make_unique<PaletteWindowController>(nullptr);
+        palette->show();
+        settle();
+        state.PauseTiming();
+        palette.reset();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(openPalette)->Unit(benchmark::kMillisecond)->Iterations(50);
+
+/// The selected device goes and comes again. Without a palette (0) this is what the device itself costs.
+void replugDevice(benchmark::State &state)
+{
+    Pads pads;
+    std::optional<PaletteWindowController> palette;
+    if (state.range())
+        palette.emplace(nullptr).show();
+    for (auto _ : state) {
+        pads.all.back().detach();
+        settle();
+        pads.all.back().attach(SimulatedHID::firstPort + 19);
+        settle();
+    }
+}
+BENCHMARK(replugDevice)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->Iterations(50);
+
+} // namespace

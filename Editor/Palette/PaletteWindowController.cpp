@@ -1,0 +1,167 @@
+#include "Editor/Palette/PaletteWindowController.h"
+
+#include "Basics/Localizers.h"
+#include "Basics/StartupStep.h"
+#include "Editor/Application/Commands.h"
+#include "Editor/Palette/PalettePanels.h"
+#include "Kit/Look.h"
+#include "Platform/Values.h"
+
+#include <QBoxLayout>
+#include <QComboBox>
+#include <QPainter>
+#include <QScreen>
+#include <QStackedLayout>
+
+using namespace Platform;
+
+namespace
+{
+
+constexpr int sourcesTag = 1;
+constexpr struct {
+    int tag;
+    KnownText title;
+    Command command;
+} contents[] = {
+    {sourcesTag, "Sources", Command::ShowSources},
+    {2, "Outputs", Command::ShowOutputs},
+    {3, "AppleScript", Command::ShowScripts},
+    {4, "Logic", Command::ShowLogic},
+    {5, "Basic Math", Command::ShowBasicMath},
+    {6, "Calculations", Command::ShowCalculations},
+    {7, "Timers", Command::ShowTimers},
+    {8, "Extras", Command::ShowExtras},
+};
+
+constexpr auto sourceSplitViewKey = "SourceSplitViewState";
+constexpr auto objectsSplitViewKey = "ObjectsSplitViewState";
+constexpr auto panelKey = "PanelSelection";
+
+constexpr QSize usualSize(256, 640);
+
+class Hairline : public QWidget
+{
+public:
+    Hairline() { setFixedHeight(1); }
+
+private:
+    void paintEvent(QPaintEvent *) override { QPainter(this).fillRect(rect(), Look::text(18)); }
+};
+
+class PaletteWindows : public ToolWindowList
+{
+public:
+    explicit PaletteWindows(QWidget *mainWindow)
+        : ToolWindowList("EditorDelegate_PaletteWindowState",
+                         [=] { return new PaletteWindowController(mainWindow); })
+    {
+        std::vector<CommandHandler> handlers{{Command::NewPalette, [this] { showContent(0); }}};
+        for (const auto &content : contents)
+            handlers.push_back({content.command, [this, tag = content.tag] { showContent(tag); }});
+        Commands::offer(nullptr, handlers);
+    }
+
+    ~PaletteWindows() override
+    {
+        Commands::withdraw({Command::NewPalette});
+        for (const auto &content : contents)
+            Commands::withdraw({content.command});
+    }
+};
+
+} // namespace
+
+std::unique_ptr<ToolWindowList> PaletteWindowController::restoreAll(QWidget *mainWindow)
+{
+    return std::make_unique<PaletteWindows>(mainWindow);
+}
+
+PaletteWindowController::PaletteWindowController(QWidget *mainWindow)
+    : ToolWindow(mainWindow),
+      popUp_(new QComboBox),
+      panels_(new QStackedLayout),
+      sources_(new PaletteSourceController),
+      objects_(new PaletteObjectController)
+{
+    postStartupStep(nullptr, localized("Building Palette window…"));
+    setWindowTitle(localized("Palette"));
+    popUp_->setAccessibleName(localized("Category"));
+    popUp_->setFocusPolicy(Qt::TabFocus);
+    for (const auto &content : contents)
+        popUp_->addItem(localized(content.title), content.tag);
+    connect(popUp_, &QComboBox::activated, this, [this] { showContent(popUp_->currentData().toInt()); });
+
+    auto *bar = new QHBoxLayout;
+    bar->setContentsMargins(6, 6, 6, 6);
+    bar->addWidget(popUp_);
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addLayout(bar);
+    column->addWidget(new Hairline);
+    column->addLayout(panels_);
+    panels_->addWidget(sources_);
+    panels_->addWidget(objects_);
+
+    setMinimumWidth(208); // a block beside a scroll bar
+    resize(usualSize.boundedTo(screen()->availableSize() * 0.9));
+    const int lastDivider = height() - 190;
+    sources_->setDividerPositions({106, lastDivider});
+    objects_->setDividerPositions({lastDivider});
+    if (mainWindow)
+        placeBeside(*mainWindow);
+}
+
+/// The first inspector has the main window's right side. Where the screen is too narrow for all three, the
+/// palette covers a part of the page.
+void PaletteWindowController::placeBeside(const QWidget &mainWindow)
+{
+    const QRect room = mainWindow.screen()->availableGeometry(), main = mainWindow.frameGeometry();
+    constexpr int gap = 12, inspectorWidth = 272;
+    const int inspectorLeft = std::min(main.right() + gap, room.right() - inspectorWidth);
+    int left = inspectorLeft + inspectorWidth + gap;
+    if (left + width() > room.right())
+        left = main.left() - width() - 2;
+    move(left >= room.left() ? left : inspectorLeft - gap - width(), main.top());
+}
+
+void PaletteWindowController::showContent(int tag)
+{
+    const int index = popUp_->findData(tag);
+    if (index < 0)
+        return;
+    popUp_->setCurrentIndex(index);
+    const auto *old = static_cast<PaletteContentController *>(panels_->currentWidget());
+    PaletteContentController *panel = sources_;
+    if (tag != sourcesTag) {
+        objects_->buildContentForIdentifier(tag);
+        panel = objects_;
+    }
+    panels_->setCurrentWidget(panel);
+    // Before the window is shown, the panels have no heights, only the places of their dividers.
+    if (panel != old && isVisible())
+        panel->setDescriptionPanelHeight(old->descriptionPanelHeight());
+}
+
+QVariantMap PaletteWindowController::windowState() const
+{
+    QVariantMap state = ToolWindow::windowState();
+    state.insert(sourceSplitViewKey, sources_->stateAsString());
+    state.insert(objectsSplitViewKey, objects_->stateAsString());
+    state.insert(panelKey, popUp_->currentData());
+    return state;
+}
+
+void PaletteWindowController::restoreWindowState(const QVariantMap &state)
+{
+    ToolWindow::restoreWindowState(state);
+    const auto restore = [](VXSplitView &view, const QVariant &text) {
+        if (text.typeId() == QMetaType::QString && !text.toString().isEmpty())
+            view.setStateWithString(text.toString());
+    };
+    restore(*sources_, state[sourceSplitViewKey]);
+    restore(*objects_, state[objectsSplitViewKey]);
+    if (const auto tag = intValue(state[panelKey]))
+        showContent(*tag);
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Editor/Application/ToolWindows.h"
+
+#include <memory>
+
+class PaletteContentController;
+class PaletteObjectController;
+class PaletteSourceController;
+class QComboBox;
+class QStackedLayout;
+
+/// A window from which the user drags blocks and controls onto pages, and configurations into the outline.
+class PaletteWindowController : public ToolWindow
+{
+public:
+    /// Opens the palettes that were open at the last quit, and offers the commands that show them.
+    static std::unique_ptr<ToolWindowList> restoreAll(QWidget *mainWindow);
+
+    explicit PaletteWindowController(QWidget *mainWindow);
+
+    QVariantMap windowState() const override;
+    void restoreWindowState(const QVariantMap &state) override;
+    /// 1 shows the devices, the others a category of the block catalogue.
+    void showContent(int tag) override;
+
+private:
+    void placeBeside(const QWidget &mainWindow);
+
+    QComboBox *const popUp_;
+    QStackedLayout *const panels_;
+    PaletteSourceController *const sources_;
+    PaletteObjectController *const objects_;
+};
