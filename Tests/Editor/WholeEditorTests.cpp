@@ -438,3 +438,37 @@ TEST_F(WholeEditor, RunsOnceAndStartsAndStopsTheHelper)
     EXPECT_TRUE(editor->endsWell());
     EXPECT_EQ(storedPages().size(), 1u);
 }
+
+TEST_F(WholeEditor, WhatIsTypedIntoTheInspectorIsSavedUndoneAndRedone)
+{
+    storeProgramming("page Keys\nblock a Delay Duration=1\nblock b Delay Duration=2");
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    press({XK_Home});
+    const QPoint onBlock = shown().front().frame.topLeft() + QPoint(370, 82);
+    AWAIT(picture().pixelColor(onBlock).hsvSaturation() > 50);
+    mouse(onBlock, Button1, true);
+    mouse(onBlock, Button1, false);
+    press({XK_Control_L, XK_a});
+    press({XK_Control_L, XK_i});
+    AWAIT(shown().size() == 2);
+    const QPoint field = shown().back().frame.topLeft() + QPoint(110, 92);
+    AWAIT(picture().pixelColor(field) == Qt::white);
+    focusFrontWindow();
+    mouse(field, Button1, true);
+    mouse(field, Button1, false);
+
+    const auto savedDurations = [&] {
+        press({XK_Control_L, XK_s});
+        QStringList durations;
+        for (const auto &block : storedPages().front()->elements())
+            durations << block->dictRepresentation()["Duration"].toString();
+        durations.sort();
+        return durations.join(' ');
+    };
+    press({XK_5});
+    AWAIT(savedDurations() == "5 5");
+    press({XK_Control_L, XK_z});
+    AWAIT(savedDurations() == "1 2");
+    press({XK_Control_L, XK_Shift_L, XK_z});
+    AWAIT(savedDurations() == "5 5");
+}
