@@ -79,6 +79,26 @@ QPointF closestPoint(const std::vector<QPointF> &points, const QPointF &to)
     return std::ranges::min(points, {}, [&](const QPointF &point) { return QLineF(point, to).length(); });
 }
 
+/// Qt waits for its threads at every smooth stroke, so what is small enough is painted once and kept. The key
+/// says what the area shows, wherever it lies.
+void drawKept(QPainter &painter, const QRectF &area, const QString &key,
+              const std::function<void(QPainter &)> &paint)
+{
+    constexpr double mostPoints = 500 * 500;
+    const qreal scale = painter.deviceTransform().m11();
+    if (scale < 1 || area.width() * area.height() > mostPoints)
+        return paint(painter);
+    const auto make = [&] {
+        return Drawing::picture(area.size(), scale, [&](QPainter &inPicture) {
+            inPicture.translate(-area.topLeft());
+            paint(inPicture);
+        });
+    };
+    painter.drawImage(
+        area.topLeft(),
+        Drawing::cached(key + QString::asprintf(" %g %g", area.width(), area.height()), scale, make));
+}
+
 } // namespace
 
 NoteBox::NoteBox(const ElementNote &note, const QSizeF &maximumNoteSize)
@@ -97,19 +117,22 @@ void NoteBox::drawNote(QPainter &painter) const
 {
     const QColor color = backgroundColor();
     const auto inset = [&](double by) { return bounds_.adjusted(by, by, -by, -by); };
-    painter.save();
-    painter.fillRect(inset(2), color);
-    painter.setBrush(Qt::NoBrush);
-    for (const auto &[by, rim] : {std::pair(1.5, lighter(color)), std::pair(0.5, darker(color))}) {
-        painter.setPen(QPen(rim, 1, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
-        painter.drawRect(inset(by));
-    }
-    painter.setClipRect(inset(2), Qt::IntersectClip);
-    painter.translate(inset(margin).topLeft());
-    QAbstractTextDocumentLayout::PaintContext context;
-    context.palette.setColor(QPalette::Text, Look::text(100));
-    document_->documentLayout()->draw(&painter, context);
-    painter.restore();
+    const QString key = QString("note %1 %2").arg(note_.textVersion()).arg(color.rgba());
+    drawKept(painter, bounds_, key, [&](QPainter &box) {
+        box.save();
+        box.fillRect(inset(2), color);
+        box.setBrush(Qt::NoBrush);
+        for (const auto &[by, rim] : {std::pair(1.5, lighter(color)), std::pair(0.5, darker(color))}) {
+            box.setPen(QPen(rim, 1, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
+            box.drawRect(inset(by));
+        }
+        box.setClipRect(inset(2), Qt::IntersectClip);
+        box.translate(inset(margin).topLeft());
+        QAbstractTextDocumentLayout::PaintContext context;
+        context.palette.setColor(QPalette::Text, Look::text(100));
+        document_->documentLayout()->draw(&box, context);
+        box.restore();
+    });
 }
 
 void NoteBox::drawLeader(QPainter &painter) const
@@ -137,18 +160,24 @@ void NoteBox::drawLeader(QPainter &painter) const
                                                          {left, bottom}},
                                                         from - bounds_.topLeft());
 
-    // The box lets through what lies under it.
-    QPainterPath outside;
-    outside.addRect(block->elementBounds(false) | bounds_);
-    outside.addRect(bounds_);
-    painter.save();
-    painter.setClipPath(outside, Qt::IntersectClip);
     const QColor color = backgroundColor();
-    for (const QPen &pen : {QPen(lighter(color), 4), QPen(darker(color), 2)}) {
-        painter.setPen(pen);
-        painter.drawLine(from, to);
-    }
-    painter.restore();
+    const QPointF start = from - bounds_.topLeft(), end = to - bounds_.topLeft();
+    const QString key = QString::asprintf("leader %x %g %g %g %g %g %g", color.rgba(), start.x(), start.y(),
+                                          end.x(), end.y(), width, height);
+    const QRectF area = QRectF(from, to).normalized().adjusted(-3, -3, 3, 3);
+    drawKept(painter, area, key, [&](QPainter &leader) {
+        // The box lets through what lies under it.
+        QPainterPath outside;
+        outside.addRect(area | bounds_);
+        outside.addRect(bounds_);
+        leader.save();
+        leader.setClipPath(outside, Qt::IntersectClip);
+        for (const QPen &pen : {QPen(lighter(color), 4), QPen(darker(color), 2)}) {
+            leader.setPen(pen);
+            leader.drawLine(from, to);
+        }
+        leader.restore();
+    });
 }
 
 QColor NoteBox::backgroundColor() const
