@@ -52,7 +52,6 @@ constexpr Row rows[] = {
     {Command::Cut, "Cut", QKeySequence::Cut},
     {Command::Copy, "Copy", QKeySequence::Copy},
     {Command::Paste, "Paste", QKeySequence::Paste},
-    {.command = Command::Duplicate, .text = "Duplicate", .shortcut = "Ctrl+D"},
     {Command::Delete, "Delete"},
     {Command::SelectAll, "Select All", QKeySequence::SelectAll},
     {.command = Command::DeselectAll, .text = "Deselect All", .shortcut = "Ctrl+Shift+A"},
@@ -123,7 +122,6 @@ std::optional<CommandHandler> handlerOfTextField(Command command, Field *field, 
     case Command::SelectAll:
         return handler(&Field::selectAll, true);
     case Command::Delete:
-    case Command::Duplicate:
         return handler(&Field::cut, false); // not the thing whose name is being typed
     default:
         return {};

@@ -30,7 +30,6 @@ enum class Command {
     Cut,
     Copy,
     Paste,
-    Duplicate,
     Delete,
     SelectAll,
     DeselectAll,

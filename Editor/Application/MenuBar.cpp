@@ -36,7 +36,7 @@ void fillMenuBar(QMenuBar &menuBar)
          {NewPage, NewGroup, NewVirtualMouse, NewVirtualTablet, NewVirtualJoystick, Separator, Save, Export,
           Separator, Quit}},
         {"Edit",
-         {Undo, Redo, Separator, Cut, Copy, Paste, Duplicate, Delete, Separator, SelectAll, DeselectAll,
+         {Undo, Redo, Separator, Cut, Copy, Paste, Delete, Separator, SelectAll, DeselectAll,
           IsolateSelection}},
         {"View", {ShowGrid}},
         {"Palette",
