@@ -199,6 +199,9 @@ void WorkspaceView::showTopic(const CategoryController::Topic &topic, bool allow
         old->willBeReleased();
     pane_ = CollectionWSController::controllerFor(topic);
     paneParent_->layout()->addWidget(pane_);
+    // As the newest widget it would come last, behind the status bar.
+    if (QWidget *content = pane_->focusProxy())
+        setTabOrder(currentController_->listView(), content);
     if (hadFocus)
         currentController_->listView()->setFocus();
     if (old) {
