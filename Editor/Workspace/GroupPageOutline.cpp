@@ -42,7 +42,8 @@ public:
             option.palette = option.widget->palette();
         }
         const bool isSelected = option.state & QStyle::State_Selected;
-        if (index.column() == OutlineModel::Hierarchy && !isSelected &&
+        // Disabled letters would vanish on the grey of a selected row too.
+        if (index.column() == OutlineModel::Hierarchy && !(given.state & QStyle::State_Selected) &&
             !index.data(OutlineModel::IsActiveRole).toBool())
             option.state &= ~QStyle::State_Enabled;
         QStyledItemDelegate::paint(painter, option, index);
