@@ -1,4 +1,6 @@
+#include "Basics/CorvaneUndoManager.h"
 #include "Basics/ElementIdentifier.h"
+#include "Basics/ProgramRole.h"
 #include "Platform/PropertyList.h"
 #include "Programming/ActionElement.h"
 #include "Programming/ElementPage.h"
@@ -22,20 +24,13 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    std::span<const ConnectionRow> outputRows() const override
-    {
-        static constexpr ConnectionRow rows[] = {{ConnectionType::Binary, 90}};
-        return rows;
-    }
-    bool updateOutputValue(bool actionsEnabled, bool) override
-    {
-        connections().outputAtIndex(0)->changeValueTo(value, actionsEnabled);
-        return true;
-    }
+    bool updateOutputValue(bool actionsEnabled, bool) override { return setOutput(value, actionsEnabled); }
     qint32 value = 0;
 };
-const ElementClass ControlElement::classObject{
-    "ControlElement", ActionElement::classObject, makeElement<ControlElement>, {.type = "Control"}};
+const ElementClass ControlElement::classObject{"ControlElement",
+                                               ActionElement::classObject,
+                                               makeElement<ControlElement>,
+                                               {.type = "Control", .outputs = {binaryPoint}}};
 
 /// A page with a chain of NOT blocks behind a control, and others beside it that are wired in pairs.
 QVariantMap pageDictionary(int chainLength, int others)
@@ -88,6 +83,54 @@ void changeThroughChain(benchmark::State &state)
         double(state.iterations()) * chainLength, benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
 }
 BENCHMARK(changeThroughChain)->Arg(0)->Arg(1'000)->Arg(50'000);
+
+/// What a pass costs before any block does: one NOT, or a gate that stays closed before the whole chain.
+void changeThatEndsAtOnce(benchmark::State &state, int length, const char *firstType)
+{
+    QVariantMap dictionary = pageDictionary(length, 1);
+    QVariantList elements = dictionary["Elements"].toList();
+    QVariantMap first = elements[1].toMap();
+    first["Type"] = firstType;
+    elements[1] = first;
+    dictionary["Elements"] = elements;
+    const auto root = rootGroupWith({dictionary});
+    const auto page = as<ElementPage>(root->children().front());
+    const auto blocks = page->elements();
+    if (blocks[1]->connections().inputCount() > 1)
+        page->connectionController()->doChangeWires({{&blocks[1]->input(1), &blocks.back()->output()}});
+    if (blocks.back()->connections().inputAtIndex(0))
+        page->connectionController()->doChangeWires({{&blocks.back()->input(), nullptr}});
+    page->resetChildValues();
+    auto &control = static_cast<ControlElement &>(*blocks.front());
+    for (auto _ : state) {
+        control.value ^= 1;
+        control.requestPageUpdates(1, false);
+        root->pageController()->updatePagesWithActionsEnabled(true);
+    }
+}
+BENCHMARK_CAPTURE(changeThatEndsAtOnce, oneBlock, 1, "NOT");
+BENCHMARK_CAPTURE(changeThatEndsAtOnce, closedGate, chainLength, "AND");
+
+/// Edits in the editor, on a page of 2,000 blocks.
+void editLargePage(benchmark::State &state, void (*edit)(ElementPage &))
+{
+    const ProgramRole role = programRole();
+    setProgramRole(ProgramRole::Editor);
+    const auto root = rootGroupWith({pageDictionary(0, 2'000)});
+    for (auto _ : state) {
+        edit(*as<ElementPage>(root->children().front()));
+        CorvaneUndoManager::currentUndoManager()->undo();
+    }
+    setProgramRole(role);
+}
+BENCHMARK_CAPTURE(editLargePage, renameAndUndo, [](ElementPage &page) {
+    page.doChangeTitleTo("Other");
+})->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(editLargePage, joinAllAndUndo, [](ElementPage &page) {
+    double y = 0;
+    for (const auto &block : page.elements())
+        block->doSetLocationInWorkspace({5'000, y += 28});
+})->Unit(benchmark::kMillisecond);
 
 /// 50,000 blocks on 500 pages.
 const QVariantList &largeProgramming()

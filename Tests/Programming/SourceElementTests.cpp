@@ -56,6 +56,32 @@ protected:
     const std::shared_ptr<HIDActivitySource> pad_ = Sources::attach(model_);
 };
 
+TEST_F(SourceElementTest, AnExportNamesTheDeviceTypesThatItNeeds)
+{
+    const Programming programming({block("one", *pad_, 9, 1), block("two", *pad_, 9, 2)});
+    const QVariantMap item = RootGroup::defaultRootGroup()->scratchpadRepresentation();
+    EXPECT_THAT(item.value("DependentDeviceTypes").value<std::vector<std::shared_ptr<Object>>>(),
+                ElementsAre(programming.block<SourceElement>("one").identity()->deviceType()));
+}
+
+TEST_F(SourceElementTest, JoinsABlockThatLiesWhereExistingPagesHaveIt)
+{
+    const Programming programming({block("key", *pad_, 9, 1), {"toggle", "Toggle"}});
+    programming.block("toggle").doSetLocationInWorkspace({0, 23});
+    EXPECT_EQ(programming.block("toggle").input().outputConnection(), &programming.block("key").output());
+}
+
+TEST_F(SourceElementTest, AStickThatCameToRestWhileThePageDidPushesNoMore)
+{
+    const Programming programming({block("x", *pad_, 1, 0x30)});
+    set(model_, 1, 0x30, 100);
+    programming.page().disable();
+    set(model_, 1, 0x30, 0);
+    EXPECT_EQ(programming.output("x"), 100);
+    programming.page().enable();
+    EXPECT_EQ(programming.output("x"), 0);
+}
+
 TEST_F(SourceElementTest, FollowsADeviceFromPortToPort)
 {
     const Programming programming({block("kept", *pad_, 9, 1),
