@@ -157,7 +157,9 @@ public:
     /// the log, when the machine doesn't allow it.
     virtual std::unique_ptr<PublishedHID> publish(const HIDModel &model) = 0;
 
-    /// Devices that are there but can't be used by this user, each with what to do about it.
+    /// What keeps this user from publishing devices, with what to do about it. An attached device that can't
+    /// be opened
+    /// says so in its property "Problem".
     virtual QStringList problems() const = 0;
 };
 

@@ -9,7 +9,6 @@
 #include "Programming/ElementNote.h"
 #include "Programming/ElementPage.h"
 #include "Programming/PageController.h"
-#include "Programming/StandInElement.h"
 #include "Programming/Workspace.h"
 
 #include <QLocale>
@@ -79,15 +78,8 @@ std::shared_ptr<ActionElement> ActionElement::actionElementWithDictionary(const 
         element = made(
             static_cast<const ElementClass *>(CorvaneResources::classObjectWithName(className, &classObject)),
             dictionary);
-    if (!element && !type.isEmpty()) {
-        const ElementClass *elementClass = classWithType(type);
-        if (elementClass) {
-            element = made(elementClass, dictionary);
-        } else if (StandInElement::isTypeOfBlocks(type)) {
-            const auto standIn = std::make_shared<StandInElement>();
-            element = standIn->initWithDictionary(dictionary) ? standIn : nullptr;
-        }
-    }
+    if (!element && !type.isEmpty())
+        element = made(classWithType(type), dictionary);
     if (!element) {
         logFailed("newElement != nil", formatted("Class %@, Type %@, Identifier %@", className, type,
                                                  dictionary.value("Identifier").toString()));

@@ -65,8 +65,6 @@ public:
     /// a change has
     /// ended before them.
     virtual bool needsFreshInput() const { return false; }
-    /// Whether it is evaluated in every sweep of its page, also those that don't reach it.
-    virtual bool isEvaluatedInEverySweep() const { return false; }
     virtual void getOutputValueMinimum(qint32 &minimum, qint32 &maximum) const;
     qint32 minimumOutputValue() const;
     qint32 maximumOutputValue() const;

@@ -397,7 +397,7 @@ QVariantMap ElementCollection::scratchpadRepresentation() const
             {"ScratchpadTitle", title()},
             {"ScratchpadIdentifier", formatted("%llX", identifier())},
             {"DependentDeviceTypes", QVariant::fromValue(dependencies.deviceTypes)},
-            {"DependentMIDIOutputs", QVariant::fromValue(dependencies.midiOutputs)},
+            {"DependentMIDIOutputs", dependencies.midiOutputs},
             {"DependentVirtualDevices", QVariant::fromValue(dependencies.virtualDevices)},
             {"DependentSharedValueIdentifiers", QVariant::fromValue(dependencies.sharedValueIdentifiers)}};
 }

@@ -15,7 +15,7 @@ inline const QString ElementCollectionNewChildArrayKey = "ElementCollectionNewCh
 /// What an exported collection needs beside itself.
 struct ExportDependencies {
     std::vector<std::shared_ptr<Platform::Object>> deviceTypes;
-    std::vector<std::shared_ptr<Platform::Object>> midiOutputs;
+    QVariantList midiOutputs; ///< their attributes
     std::vector<std::shared_ptr<Platform::Object>> virtualDevices;
     std::vector<quint64> sharedValueIdentifiers;
 

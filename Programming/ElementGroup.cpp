@@ -7,7 +7,7 @@
 #include "Programming/ElementPage.h"
 #include "Programming/ModifierElement.h"
 #include "Programming/PageController.h"
-#include "Programming/StandInElement.h"
+#include "Programming/StandInItem.h"
 #include "Programming/VirtualDevices/VirtualDevice.h"
 
 using namespace Platform;

@@ -10,7 +10,6 @@
 #include "Programming/ModifierElement.h"
 #include "Programming/PageController.h"
 #include "Programming/RootGroup.h"
-#include "Programming/StandInElement.h"
 #include "Programming/Workspace.h"
 
 #include <algorithm>
@@ -73,7 +72,6 @@ void ElementPage::buildChildren(const QVariantMap &dictionary)
     for (const QVariant &each : elementDictionaries.toList())
         if (isDictionary(each))
             addChild(ActionElement::actionElementWithDictionary(each.toMap()), children().size());
-    StandInElement::makePointsForWires(*this, wires);
     connectionController_->resolveConnectionsFromDict(wires);
     connectionController_->setAutomaticallyUpdateRegisteredConnections(true);
 
@@ -127,10 +125,6 @@ void ElementPage::sweep(bool actionsEnabled)
     // A block may act on this very page: reset it, or take blocks from it.
     ++sweeping_;
     const EvaluationOrder::Pointer schedule = schedule_;
-    Sweep::outputWasSet = false;
-    for (size_t i = 0; i < alwaysEvaluated_.size(); ++i)
-        if (!schedule || !schedule->numberOf(*alwaysEvaluated_[i]))
-            alwaysEvaluated_[i]->updateOutputValue(acts, false);
     if (schedule)
         schedule->evaluate(acts);
     if (!--sweeping_)
@@ -440,11 +434,8 @@ void ElementPage::redraw() const
 
 void ElementPage::addChild(const std::shared_ptr<CorvaneElement> &element, size_t atIndex)
 {
-    const auto block = as<ActionElement>(element);
-    if (!block)
+    if (!as<ActionElement>(element.get()))
         return;
-    if (block->isEvaluatedInEverySweep())
-        alwaysEvaluated_.push_back(block.get());
     const PageController::Settling settling;
     ElementCollection::addChild(element, atIndex);
     flushPreview();
@@ -464,7 +455,6 @@ void ElementPage::removeChild(const std::shared_ptr<CorvaneElement> &element)
 void ElementPage::elementWillLeave(ActionElement &element)
 {
     removeFromDisplayList(element);
-    std::erase(alwaysEvaluated_, &element);
     if (schedule_ && schedule_->numberOf(element))
         schedule_ = schedule_->without(element);
     timers_.erase(&element);

@@ -119,7 +119,6 @@ private:
     std::shared_ptr<ConnectionController> connectionController_;
     EvaluationOrder::Pointer schedule_;
     quint64 updateCount_ = 0;
-    std::vector<ActionElement *> alwaysEvaluated_; ///< blocks that are evaluated in every sweep
     struct Unsettled {
         std::vector<std::weak_ptr<ActionElement>> triggers;
         quint64 count = 0;

@@ -208,8 +208,7 @@ void EvaluationOrder::evaluate(bool actionsEnabled) const
         for (const Step &step : std::span(steps_).subspan(from, std::min(count, steps_.size() - from)))
             step.element->updateOutputValue(actionsEnabled, false);
     };
-    // A value that was set before may have gone anywhere.
-    if (steps_.size() <= stretchLength || Sweep::outputWasSet)
+    if (steps_.size() <= stretchLength)
         return evaluateSteps(0, steps_.size());
     if (stretches_.empty())
         findStretches();

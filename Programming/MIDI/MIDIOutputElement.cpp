@@ -51,6 +51,12 @@ MIDIOutputElement::MIDIOutputElement() : MIDIElement("OutputAttributes")
         });
 }
 
+void MIDIOutputElement::addExportDependencies(ExportDependencies &dependencies) const
+{
+    if (attributesWithDictionary(attributes_))
+        dependencies.midiOutputs << attributes_;
+}
+
 QVariantMap MIDIOutputElement::defaultOutputAttributes()
 {
     std::vector<VXMIDIAttributes> outputs;

@@ -1,9 +1,10 @@
 #include "Support/Programming.h"
 
 #include "Basics/CorvaneResources.h"
+#include "Basics/ProgramRole.h"
 #include "Platform/Log.h"
 #include "Platform/PropertyList.h"
-#include "Programming/ProgrammingDocument.h"
+#include "Programming/VirtualDevices/VirtualDevice.h"
 #include "Support/TestMachine.h"
 
 #include <gmock/gmock.h>
@@ -88,6 +89,7 @@ TEST(EveryBlock, LogsAnEditOfAPropertyThatItDoesNotHave)
 
 TEST(EveryBlock, LoadsRunsAndIsSavedTheSameToTheByte)
 {
+    setProgramRole(ProgramRole::Editor); // the only one that has the test device
     const auto classes = blockClasses();
     std::vector<TestDocument::Block> blocks;
     for (const char *type : blockTypes) {
@@ -95,33 +97,36 @@ TEST(EveryBlock, LoadsRunsAndIsSavedTheSameToTheByte)
         ASSERT_NE(found, classes.end()) << type;
         blocks.push_back({type, type, ActionElement::defaultDictionary(**found)});
     }
+    blocks.push_back({"on", "TestSource"});
+    blocks.push_back({"number", "TestRepeatingNumberElement"});
     TestDocument names;
     QVariantList items{names.page(blocks)};
     for (const char *type : {"VirtualMouse", "VirtualJoystick", "VirtualPointer", "VirtualTest"})
-        items << QVariantMap{{"Type", type}};
+        items << QVariantMap{{"Class", type}};
     const auto root = RootGroup::defaultRootGroup();
     root->buildPages(items);
-    ASSERT_EQ(root->children().size(), size_t(items.size()));
+    ASSERT_EQ(root->allDescendantsOfKind<VirtualDevice>().size(), 4u);
     ASSERT_EQ(as<ElementPage>(root->children().front())->children().size(), blocks.size());
 
     // Each input is fed by a source of its kind, so that all blocks get to see values.
     ElementPage &page = *as<ElementPage>(root->children().front());
     ConnectionController::Changes wires;
     for (InputConnection *input : page.connectionController()->inputs())
-        wires.push_back(
-            {input, &names
-                         .block(input->type() == ConnectionType::Binary ? "TestRepeatingBooleanElement"
-                                                                        : "TestRepeatingNumberElement")
-                         .output()});
+        if (input->element().elementPlistType() != "Safety")
+            wires.push_back(
+                {input, &names.block(input->type() == ConnectionType::Binary ? "on" : "number").output()});
     page.connectionController()->doChangeWires(wires);
     const QByteArray saved = dataFromPropertyList(root->arrayRepresentation()).value();
 
     root->tearDown();
     root->buildPages(propertyListFromData(saved)->toList());
     root->enable();
-    const qint32 before = names.output("AbsoluteValue");
-    testMachine().advance(5.3);
-    EXPECT_NE(names.output("AbsoluteValue"), before);
+    names.send("on", 1);
+    testMachine().advance(5);
+    EXPECT_EQ(names.output("AbsoluteValue"), 21);
+    EXPECT_EQ(names.output("Delay"), 1);
+    names.send("on", 0);
+    testMachine().advance(5);
     EXPECT_EQ(dataFromPropertyList(root->arrayRepresentation()).value(), saved);
 }
 

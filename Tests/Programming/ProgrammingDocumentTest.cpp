@@ -173,7 +173,6 @@ void expectHolds(const QVariant &saved, const QVariant &read, const QString &pla
 
 TEST_F(ProgrammingDocumentTest, ComesOutAsItWentIn)
 {
-    // Some of these have no classes yet.
     TestDocument names;
     const QVariantMap note{{"TextData", QByteArray(R"({\rtf1\strike why})")},
                            {"BackgroundColorData", QByteArray("of another system")},
