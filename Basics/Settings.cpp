@@ -41,7 +41,7 @@ T propertyAs(const QVariant &value)
     else if constexpr (std::is_same_v<T, QByteArray>)
         return value.toByteArray();
     else if constexpr (std::is_same_v<T, QVariantList>)
-        return value.toList();
+        return isString(value) || isData(value) ? QVariantList() : value.toList();
     else if constexpr (std::is_same_v<T, qint32>)
         return intValue(value).value_or(0);
     else if constexpr (std::is_same_v<T, quint32>)

@@ -42,7 +42,7 @@ std::shared_ptr<DeviceType> deviceTypeOf(const HIDDevice *device)
 
 const ElementClass *pageClassForDevice(const HIDDevice &device)
 {
-    if (const auto type = deviceTypeOf(&device))
+    if (const auto type = deviceTypeOf(&device); type && !type->className.isEmpty())
         if (const Class *named =
                 CorvaneResources::classObjectWithName(type->className, &ControllerPage::classObject))
             return static_cast<const ElementClass *>(named);

@@ -378,7 +378,11 @@ TEST_F(WholeEditor, TheHelperStepsBackAndTakesOverAndNoKeyStaysHeld)
 {
     // The programming holds a key while some program runs; after each change of hands that is another one.
     std::list<Program> watched;
-    const auto watchedPath = [&] { return QString("%1/watched%2").arg(Folders::home()).arg(watched.size()); };
+    // Applications match by their names, so those of another run of this test must have others.
+    const auto watchedPath = [&] {
+        return formatted("%@/watched%lld-%lu", Folders::home(), QCoreApplication::applicationPid(),
+                         watched.size());
+    };
     const auto storeNextProgramming = [&] {
         storeProgramming(QString("page Keys\nblock runs Application Path=\"%1\" Layer=0\n"
                                  "block f7 SingleKey key=0x40\nwire runs>f7")

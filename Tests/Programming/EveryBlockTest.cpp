@@ -102,7 +102,7 @@ TEST(EveryBlock, LoadsRunsAndIsSavedTheSameToTheByte)
     TestDocument names;
     QVariantList items{names.page(blocks)};
     for (const char *type : {"VirtualMouse", "VirtualJoystick", "VirtualPointer", "VirtualTest"})
-        items << QVariantMap{{"Class", type}};
+        items << QVariantMap{{"Class", type}, {"Name", type}, {"SerialNumber", names.identifier(type)}};
     const auto root = RootGroup::defaultRootGroup();
     root->buildPages(items);
     ASSERT_EQ(root->allDescendantsOfKind<VirtualDevice>().size(), 4u);
