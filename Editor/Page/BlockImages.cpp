@@ -122,7 +122,7 @@ void drawTitles(QPainter &painter, const ElementImageBuilder &face, const QRectF
     };
     const bool hasTwoLines = !face.backgroundSecondaryValue.isEmpty();
     const int pixels = hasTwoLines ? 10 : 11;
-    const QColor gray(191, 191, 191);
+    const QColor gray(222, 222, 222);
     const double tertiaryLeft =
         draw(face.backgroundTertiaryValue, pixels, 176, Qt::AlignRight, 176, 18, gray);
     draw(face.backgroundPrimaryValue, pixels, titleLeft, Qt::AlignLeft, std::min(168.0, tertiaryLeft - 3),

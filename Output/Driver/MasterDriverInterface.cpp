@@ -60,6 +60,7 @@ std::shared_ptr<MasterDriverInterface::Connection> MasterDriverInterface::openSe
     const auto connection = connection_.load();
     if (!connection || connection->isOpen)
         return connection;
+    const std::lock_guard lock(connection->openingOrClosing);
     const quint64 scalar = MasterDriver::openValue;
     if (connection->dataPort->call(Method::Open, {&scalar, 1}) != resultSuccess)
         return nullptr;
@@ -70,6 +71,7 @@ std::shared_ptr<MasterDriverInterface::Connection> MasterDriverInterface::openSe
 void MasterDriverInterface::close()
 {
     if (const auto connection = connection_.load()) {
+        const std::lock_guard lock(connection->openingOrClosing);
         connection->isOpen = false;
         connection->dataPort->call(Method::Close);
     }

@@ -4,6 +4,7 @@
 #include "Output/Driver/VirtualDesktopTask.h"
 
 #include <atomic>
+#include <mutex>
 
 /// Posted on the main thread each time the master driver was found.
 extern const Platform::NotificationName MasterDriverInterfaceConnectedNotification;
@@ -43,6 +44,9 @@ private:
     struct Connection {
         std::unique_ptr<Platform::ServiceConnection> dataPort;
         std::atomic<bool> isOpen = false;
+        /// The transmission thread may open it while the main thread closes it. `isOpen` must end up as the
+        /// driver has it.
+        std::mutex openingOrClosing;
     };
 
     void serviceMatch(const std::shared_ptr<Platform::Service> &service);

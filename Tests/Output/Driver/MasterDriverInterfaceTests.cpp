@@ -11,6 +11,7 @@
 #include <gmock/gmock.h>
 
 #include <deque>
+#include <thread>
 
 using namespace Platform;
 using testing::ElementsAre;
@@ -41,12 +42,14 @@ public:
     std::shared_ptr<Service> above;
     std::vector<std::shared_ptr<Service>> below;
     QMap<quint32, ResultCode> results;
+    std::function<void(quint32 method)> beforeCall = [](quint32) {};
 
 private:
     struct Connection : ServiceConnection {
         explicit Connection(RecordingService &called) : service(called) {}
         ResultCode call(quint32 method, std::span<const quint64> scalars, QByteArrayView structure) override
         {
+            service.beforeCall(method);
             service.calls_ +=
                 QString("%1(%2)%3")
                     .arg(method)
@@ -99,6 +102,23 @@ TEST_F(MasterDriverInterfaceTest, OpensTheDriverBeforeTheFirstCallAndAfterEachCl
     service->results = {{MasterDriver::ResetMouse, resultError}};
     interface.resetVirtualMouse();
     EXPECT_EQ(log.messages().size(), 1);
+}
+
+TEST_F(MasterDriverInterfaceTest, StaysUsableWhenAnotherThreadCallsWhileItCloses)
+{
+    publish(service);
+    interface.startVirtualNubs();
+    takeCalls();
+    std::thread other;
+    service->beforeCall = [&](quint32 method) {
+        if (method != MasterDriver::Close)
+            return;
+        other = std::thread([&] { interface.resetVirtualKeyboard(); });
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    };
+    interface.close();
+    other.join();
+    EXPECT_THAT(takeCalls(), ElementsAre("1()", "0()", testing::_)) << "closed, and only then opened again";
 }
 
 TEST_F(MasterDriverInterfaceTest, OpensAReloadedDriverAnew)
