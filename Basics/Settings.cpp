@@ -2,6 +2,7 @@
 
 #include "Basics/PropertyHolder.h"
 #include "Platform/Log.h"
+#include "Platform/Overloaded.h"
 
 #include <cmath>
 
@@ -74,13 +75,6 @@ Reading readingOf()
     else
         return Reading::Integer;
 }
-
-template <class... Functions>
-struct Overloaded : Functions... {
-    using Functions::operator()...;
-};
-template <class... Functions>
-Overloaded(Functions...) -> Overloaded<Functions...>;
 
 } // namespace
 

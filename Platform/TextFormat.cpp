@@ -1,5 +1,7 @@
 #include "Platform/TextFormat.h"
 
+#include "Platform/Overloaded.h"
+
 #include <QLocale>
 #include <QRegularExpression>
 
@@ -12,13 +14,6 @@ namespace Platform
 
 namespace
 {
-
-template <class... Visitors>
-struct Overloaded : Visitors... {
-    using Visitors::operator()...;
-};
-template <class... Visitors>
-Overloaded(Visitors...) -> Overloaded<Visitors...>; // clang asks for it
 
 qint64 truncated(double value)
 {

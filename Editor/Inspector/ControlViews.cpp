@@ -2,6 +2,7 @@
 #include "Editor/Application/Commands.h"
 #include "Editor/Inspector/PropertiesController.h"
 #include "Kit/Look.h"
+#include "Platform/Overloaded.h"
 #include "Programming/Timing/TimingElement.h"
 
 #include <QBoxLayout>
@@ -507,11 +508,6 @@ private:
     Platform::Observations observations_;
 };
 
-template <class... Functions>
-struct Overloaded : Functions... {
-    using Functions::operator()...;
-};
-
 } // namespace
 
 ControlView::ControlView(PropertiesController &controller, const Control &control)
@@ -525,20 +521,20 @@ ControlView *ControlView::make(PropertiesController &form, const Control &row)
 {
     using View = ControlView *;
     return std::visit(
-        Overloaded{[&](const NumberField &kind) -> View { return new NumberView(form, row, kind); },
-                   [&](TextField kind) -> View {
-                       if (kind == TextField::Lines)
-                           return new LinesView(form, row);
-                       return new LineView(form, row, kind);
-                   },
-                   [&](const CheckBox &kind) -> View { return new CheckView(form, row, kind); },
-                   [&](const RadioButtons &kind) -> View { return new RadioView(form, row, kind); },
-                   [&](const PopUp &kind) -> View { return new PopUpView(form, row, kind); },
-                   [&](const Slider &kind) -> View { return new SliderView(form, row, kind); },
-                   [&](const Button &kind) -> View { return new ButtonView(form, row, kind); },
-                   [&](const Remark &kind) -> View { return new RemarkView(form, row, kind); },
-                   [&](const Custom &kind) -> View { return kind.make(form, row); },
-                   [](const Tab &) -> View { return nullptr; }},
+        Platform::Overloaded{[&](const NumberField &kind) -> View { return new NumberView(form, row, kind); },
+                             [&](TextField kind) -> View {
+                                 if (kind == TextField::Lines)
+                                     return new LinesView(form, row);
+                                 return new LineView(form, row, kind);
+                             },
+                             [&](const CheckBox &kind) -> View { return new CheckView(form, row, kind); },
+                             [&](const RadioButtons &kind) -> View { return new RadioView(form, row, kind); },
+                             [&](const PopUp &kind) -> View { return new PopUpView(form, row, kind); },
+                             [&](const Slider &kind) -> View { return new SliderView(form, row, kind); },
+                             [&](const Button &kind) -> View { return new ButtonView(form, row, kind); },
+                             [&](const Remark &kind) -> View { return new RemarkView(form, row, kind); },
+                             [&](const Custom &kind) -> View { return kind.make(form, row); },
+                             [](const Tab &) -> View { return nullptr; }},
         row.kind);
 }
 

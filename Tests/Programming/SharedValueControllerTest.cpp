@@ -44,8 +44,8 @@ TEST(SharedValues, AreWrittenWhenSomethingWatchesThem)
         controllerWith({definition(3, "Fader 10"), definition(2, "fader 9"), definition(1, "Fader 10")});
     EXPECT_EQ(controller->sortedIdentifiers(), (std::vector<quint64>{2, 1, 3}));
     EXPECT_EQ(controller->dictionaryRepresentation(), (QVariantMap{{"Type", "SharedValueType"}}));
-    const auto observations = {controller->addValueChangeObserver(2, [](auto...) {}),
-                               controller->addValueChangeObserver(3, [](auto...) {})};
+    const std::vector observations = {controller->addValueChangeObserver(2, [](auto...) {}),
+                                      controller->addValueChangeObserver(3, [](auto...) {})};
     const auto written = [&](const std::optional<std::set<quint64>> &identifiers) {
         return controller->dictionaryRepresentation(identifiers).value("ValueDefinitions").toList();
     };

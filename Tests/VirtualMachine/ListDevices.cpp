@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 
+#include <cstdarg>
 #include <cstdio>
 #include <map>
 
@@ -11,10 +12,12 @@ using namespace Platform;
 namespace
 {
 
-template <class... Values>
-void say(const char *format, Values... values)
+[[gnu::format(printf, 1, 2)]] void say(const char *format, ...)
 {
-    std::printf(format, values...);
+    va_list values;
+    va_start(values, format);
+    std::vprintf(format, values);
+    va_end(values);
     std::fflush(stdout);
 }
 
