@@ -19,7 +19,7 @@ public:
     constexpr const char *english() const { return english_; }
 
 private:
-    static void thisTextStandsInNoTable();
+    static void thisTextStandsInNoTable() {} // not constexpr, so the compiler refuses the call
     const char *english_ = nullptr;
 };
 

@@ -71,8 +71,8 @@ std::shared_ptr<ActionElement> ActionElement::actionElementWithDictionary(const 
 {
     if (dictionary.isEmpty())
         return nullptr;
-    const QString className = dictionary.value("Class").toString();
-    const QString type = dictionary.value("Type").toString();
+    const QString className = dictionary.value(QStringLiteral("Class")).toString();
+    const QString type = dictionary.value(QStringLiteral("Type")).toString();
     std::shared_ptr<ActionElement> element;
     if (!className.isEmpty())
         element = made(

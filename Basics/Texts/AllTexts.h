@@ -7,7 +7,7 @@
 #include "Basics/Texts/ToolTipTexts.h"
 #include "Basics/Texts/ToolbarTexts.h"
 
-consteval bool standsInATable(std::string_view english)
+constexpr bool standsInATable(std::string_view english)
 {
     // The compiler runs this for every text of every source, so the lengths are compared first.
     const size_t length = english.size();
