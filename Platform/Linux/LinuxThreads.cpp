@@ -67,7 +67,7 @@ bool LinuxThreads::wait(Signal &signal, double seconds)
     const auto state = state_;
     std::unique_lock lock(state->mutex);
     state->changed.wait_until(lock, end,
-                              [&] { return isRaised(signal) || (state->hasEnded && isOurThread); });
+                              [&] { return (state->hasEnded && isOurThread) || isRaised(signal); });
     if (state->hasEnded && isOurThread) {
         --state->threads;
         state->changed.notify_all();

@@ -44,10 +44,10 @@ TEST(Threads, OfThisMachineStayInTheirWaitWhenItEnds)
     const QCoreApplication application(argc, nullptr);
     std::atomic<int> turns = 0;
     std::atomic<bool> isAfterTheEnd = false;
+    Signal asked;
+    Signal answered;
     {
         LinuxMachine machine;
-        Signal asked;
-        Signal answered;
         machine.threads().start("Thread with a very long name", [&] {
             while (true) {
                 asked.wait();
