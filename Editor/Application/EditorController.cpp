@@ -82,8 +82,15 @@ EditorController::EditorController(const HelperController &helper)
     }
     refreshStatus();
 
-    if (!restoreGeometry(UserDefaults::value(frameKey).toByteArray()))
-        resize(usualSize.boundedTo(screen()->availableSize() * 0.9));
+    if (restoreGeometry(UserDefaults::value(frameKey).toByteArray()))
+        return;
+    // The first time it leaves room at its right for an inspector and a palette.
+    constexpr int widthOfToolWindows = 570, narrowest = 840;
+    const QRect room = screen()->availableGeometry();
+    const int widest = std::max(narrowest, room.width() - widthOfToolWindows);
+    resize(usualSize.boundedTo({widest, room.height()}).boundedTo(room.size() * 0.9));
+    move(room.left() + std::max(0, room.width() - widthOfToolWindows - width()) / 2,
+         room.top() + (room.height() - height()) / 3);
 }
 
 EditorController::~EditorController()

@@ -114,16 +114,12 @@ PaletteWindowController::PaletteWindowController(QWidget *mainWindow)
 }
 
 /// The first inspector has the main window's right side. Where the screen is too narrow for all three, the
-/// palette covers a part of the page.
+/// palette covers a part of the inspector rather than of the page.
 void PaletteWindowController::placeBeside(const QWidget &mainWindow)
 {
     const QRect room = mainWindow.screen()->availableGeometry(), main = mainWindow.frameGeometry();
     constexpr int gap = 12, inspectorWidth = 272;
-    const int inspectorLeft = std::min(main.right() + gap, room.right() - inspectorWidth);
-    int left = inspectorLeft + inspectorWidth + gap;
-    if (left + width() > room.right())
-        left = main.left() - width() - 2;
-    move(left >= room.left() ? left : inspectorLeft - gap - width(), main.top());
+    move(std::min(main.right() + gap + inspectorWidth + gap, room.right() - width()), main.top());
 }
 
 void PaletteWindowController::showContent(int tag)
