@@ -91,8 +91,8 @@ echo "Arrived: $(dd bs=4800 count=1 <&3 2>/dev/null | wc -c) bytes.")sh";
 
 /// A moves the joystick and the mouse, B holds the joystick's trigger. That is read back, and clicks.
 /// The kernel must also take the unusual descriptors of the other two.
-constexpr auto programmingWithDevices = R"(virtual Stick VirtualJoystick Identifier="256"
-virtual Rodent VirtualMouse Identifier="512"
+constexpr auto programmingWithDevices = R"(virtual Stick VirtualJoystick SerialNumber="256"
+virtual Rodent VirtualMouse SerialNumber="512"
 virtual Pen VirtualPointer YAxisMinimum=10 YAxisMaximum=900 XAxisMaximum=1440
 virtual Bare VirtualJoystick ButtonCount=0 HasSlider=false
 page "Keys"
