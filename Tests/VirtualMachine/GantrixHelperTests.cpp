@@ -146,7 +146,7 @@ TEST(GantrixHelperTest, TurnsKeysIntoOthersAndLeavesNoneHeld)
 
     constexpr int h = 35, i = 23;
     machine.waitForLine("hid device added: QEMU USB Keyboard");
-    machine.control("sendkey a");
+    machine.controlAfterAWhile("sendkey a");
     for (const int key : {h, i})
         for (const int value : {1, 0})
             machine.waitForLine(keyEvent(key, value));
@@ -154,10 +154,10 @@ TEST(GantrixHelperTest, TurnsKeysIntoOthersAndLeavesNoneHeld)
     machine.control("sendkey b");
     machine.waitForLine("TERM: ended with 0, and left this keyboard: .");
     machine.waitForLine("hid device added: QEMU USB Keyboard");
-    machine.control("sendkey b");
+    machine.controlAfterAWhile("sendkey b");
     machine.waitForLine("INT: ended with 0, and left this keyboard: .");
     machine.waitForLine("hid device added: QEMU USB Keyboard");
-    machine.control("sendkey b");
+    machine.controlAfterAWhile("sendkey b");
     machine.waitForLine("SEGV: ended with 139, and left this keyboard: .");
 }
 
@@ -166,7 +166,7 @@ TEST(GantrixHelperTest, ALongTextArrivesWholeOnABusyMachine)
     VirtualMachine machine({"Programs/GantrixHelper"},
                            commandTyping(QString("long text ").repeated(150), whileBusy));
     machine.waitForLine("All are busy.");
-    machine.control("sendkey a");
+    machine.controlAfterAWhile("sendkey a");
     EXPECT_EQ(machine.waitForLine("Arrived"), "Arrived: 1500 presses.");
 }
 
@@ -175,7 +175,7 @@ TEST(GantrixHelperTest, AReaderMayBeLateByThirtyCharacters)
     VirtualMachine machine({"Programs/GantrixHelper"},
                            commandTyping(QString("long text ").repeated(3), readingLate));
     machine.waitForLine("Nobody reads.");
-    machine.control("sendkey a");
+    machine.controlAfterAWhile("sendkey a");
     EXPECT_EQ(machine.waitForLine("Arrived"), "Arrived: 2880 bytes.");
 }
 
@@ -190,7 +190,7 @@ TEST(GantrixHelperTest, MovesAVirtualJoystickAndMouseThatGoWhenDisabled)
         while (!HasFailure() && (sent.find(one) == sent.npos || sent.find(other) == sent.npos))
             sent += machine.waitForLine(" sent ");
     };
-    machine.control("sendkey a");
+    machine.controlAfterAWhile("sendkey a");
     waitForBoth("03000000c8000000", "020001007f000000");
     machine.control("sendkey b");
     waitForBoth("0100200101000000", "0100100101000000");

@@ -52,7 +52,7 @@ TEST(HIDDeviceTest, ReachesAButtonBlock)
     machine.waitForLine("QEMU USB Keyboard by QEMU is a Keyboard with ");
     machine.waitForLine("QEMU USB Mouse by QEMU is a Mouse with ");
     machine.waitForLine("QEMU USB Tablet by QEMU is a ");
-    machine.control("sendkey b");
+    machine.controlAfterAWhile("sendkey b");
     machine.waitForLine("The Button block gives 1.");
     machine.waitForLine("The Button block gives 0.");
 }

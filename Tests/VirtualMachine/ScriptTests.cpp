@@ -39,7 +39,7 @@ TEST(ScriptTest, AScriptsResultReachesTheNextBlock)
                            QString(command).replace("PROGRAMMING", document->toBase64()));
 
     machine.waitForLine("hid device added: QEMU USB Keyboard");
-    machine.control("sendkey a");
+    machine.controlAfterAWhile("sendkey a");
     machine.waitForLine("asked");
     machine.control("sendkey a");
     EXPECT_EQ(machine.waitForLine("reached"), "reached after 2");

@@ -3,6 +3,7 @@
 #include <QDeadlineTimer>
 #include <QDir>
 #include <QTemporaryFile>
+#include <QThread>
 
 #include <gtest/gtest.h>
 
@@ -88,6 +89,12 @@ std::string VirtualMachine::waitForLine(const QString &text)
     ADD_FAILURE() << "The virtual machine did not write \"" << text.toStdString() << "\" but:\n"
                   << output_.toStdString();
     return {};
+}
+
+void VirtualMachine::controlAfterAWhile(const QByteArray &command)
+{
+    QThread::sleep(2);
+    control(command);
 }
 
 void VirtualMachine::control(const QByteArray &command)

@@ -17,6 +17,9 @@ public:
 
     /// Gives QEMU's monitor a command: "sendkey a", "mouse_move 5 -3", "device_del keyboard" and the like.
     void control(const QByteArray &command);
+    /// For the first key after a program has told of the keyboard. It has yet to ask how the keys stand, and
+    /// one that is down by then counts as held from the start.
+    void controlAfterAWhile(const QByteArray &command);
 
 private:
     QProcess process_;
