@@ -43,6 +43,7 @@ void CorvaneUndoManager::registerUndo(const std::shared_ptr<Object> &target, con
     if (!isUndoing() && !isRedoing()) {
         lastTarget_ = target;
         lastSelector_ = operation;
+        lastRun_ = nullptr;
     }
 }
 
@@ -62,6 +63,19 @@ void CorvaneUndoManager::clearLastTargetAndSelector()
 {
     lastTarget_.reset();
     lastSelector_ = nullptr;
+    lastRun_ = nullptr;
+}
+
+void CorvaneUndoManager::editSeveral(const std::function<void()> &edit, const void *run)
+{
+    const bool continuesRun = run && run == lastRun_;
+    if (continuesRun)
+        reopenLastStep();
+    clearLastTargetAndSelector();
+    edit();
+    const bool hasStep = continuesRun || lastTarget_;
+    clearLastTargetAndSelector();
+    lastRun_ = hasStep ? run : nullptr;
 }
 
 void CorvaneUndoManager::setClean()

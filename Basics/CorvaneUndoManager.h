@@ -26,6 +26,10 @@ public:
     /// To be called where a new user action begins, so that its first edit opens a new step.
     void clearLastTargetAndSelector();
 
+    /// Makes an edit of several objects, none of which is left out of its step. Such edits in a row are one
+    /// step when they name the same `run`, such as the field that the user types into.
+    void editSeveral(const std::function<void()> &edit, const void *run = nullptr);
+
     bool dirty() const { return dirty_; }
     /// After a save.
     void setClean();
@@ -39,5 +43,6 @@ private:
 
     std::shared_ptr<Platform::Object> lastTarget_;
     const char *lastSelector_ = nullptr;
+    const void *lastRun_ = nullptr;
     bool dirty_ = false;
 };

@@ -60,6 +60,16 @@ void UndoManager::endTurn()
         steps_->toUndo.push_back(std::exchange(steps_->registering, {}));
 }
 
+void UndoManager::reopenLastStep()
+{
+    endTurn();
+    if (steps_->isReplaying() || steps_->toUndo.empty())
+        return;
+    steps_->registering = std::move(steps_->toUndo.back());
+    steps_->toUndo.pop_back();
+    steps_->turn = Machine::current().mainLoop().turn();
+}
+
 bool UndoManager::canUndo() const
 {
     return !steps_->toUndo.empty() || (!steps_->isReplaying() && !steps_->registering.empty());

@@ -36,6 +36,10 @@ public:
     /// Ends the step that is being registered, as the end of the main loop's turn does.
     void endTurn();
 
+protected:
+    /// What is registered in the rest of this turn joins the last step.
+    void reopenLastStep();
+
 private:
     struct Steps;
     void replay(bool isUndo);

@@ -548,7 +548,11 @@ void ControlView::addMain(QWidget *widget, int stretch)
 
 void ControlView::write(const QVariant &value)
 {
-    controller_.write([&](CorvaneElement &element) { element.doChange(control_.property, value); });
+    const auto &kind = control_.kind;
+    const bool isGradual = holds_alternative<NumberField>(kind) || holds_alternative<TextField>(kind) ||
+                           holds_alternative<Slider>(kind);
+    controller_.write([&](CorvaneElement &element) { element.doChange(control_.property, value); },
+                      isGradual ? this : nullptr);
 }
 
 void ControlView::updateToolTips(bool areWanted)

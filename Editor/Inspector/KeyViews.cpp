@@ -97,9 +97,11 @@ private:
     void clearKeys()
     {
         beginUndoStep();
-        controller_.write([](CorvaneElement &block) {
-            block.restoreProperties({{"True Keys", QVariantList()}, {"False Keys", QVariantList()}});
-        });
+        controller_.write(
+            [](CorvaneElement &block) {
+                block.restoreProperties({{"True Keys", QVariantList()}, {"False Keys", QVariantList()}});
+            },
+            this);
     }
 
     void setModifier(SingleKeyEvent key, bool isSet)
@@ -107,14 +109,17 @@ private:
         // In the order of their usages.
         constexpr const char *properties[] = {"ControlModifier", "ShiftModifier", "OptionModifier",
                                               "CommandModifier"};
-        controller_.write([&](CorvaneElement &block) { block.doChange(properties[key.usage() % 4], isSet); });
+        controller_.write([&](CorvaneElement &block) { block.doChange(properties[key.usage() % 4], isSet); },
+                          this);
     }
 
     void setKey(SingleKeyEvent key)
     {
-        controller_.write([&](CorvaneElement &block) {
-            static_cast<SingleKeyElement &>(block).doChangeBaseKeyEventsToNumberArray(pairOf(key));
-        });
+        controller_.write(
+            [&](CorvaneElement &block) {
+                static_cast<SingleKeyElement &>(block).doChangeBaseKeyEventsToNumberArray(pairOf(key));
+            },
+            this);
     }
 
     void captured(SingleKeyEvent key)
@@ -222,7 +227,7 @@ private:
     {
         if (!recording_)
             beginUndoStep();
-        controller_.write([&](CorvaneElement &block) { block.doChange(column.property, keys); });
+        controller_.write([&](CorvaneElement &block) { block.doChange(column.property, keys); }, this);
     }
 
     /// All that is recorded into one block is one undo step.

@@ -305,17 +305,14 @@ TextStyle NoteView::styleAtCursor() const { return styleOf(text_->currentCharFor
 
 // Writing
 
-void NoteView::write(const std::function<void(ElementNote &)> &change)
+void NoteView::write(const std::function<void(ElementNote &)> &change, const void *run)
 {
-    const auto keepApart = [this] {
-        if (notes_.size() > 1)
-            CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
-    };
     const QScopedValueRollback writing(localChange_, true);
-    keepApart();
-    for (const auto &note : notes_)
-        change(*note);
-    keepApart();
+    const auto changeAll = [&] {
+        for (const auto &note : notes_)
+            change(*note);
+    };
+    notes_.size() > 1 ? CorvaneUndoManager::currentUndoManager()->editSeveral(changeAll, run) : changeAll();
     updateNoteView();
 }
 
@@ -323,7 +320,7 @@ void NoteView::textDidChange()
 {
     const AttributedText text = textOf(*text_->document());
     if (text != shown_.value_or(AttributedText()))
-        write([&](ElementNote &note) { note.doChange("AttributedText", QVariant::fromValue(text)); });
+        write([&](ElementNote &note) { note.doChange("AttributedText", QVariant::fromValue(text)); }, text_);
 }
 
 void NoteView::restyle(const std::function<void(TextStyle &)> &change, bool byParagraph)

@@ -30,7 +30,7 @@ private:
     void updateNoteView();
     void updateText();
     void updateAlignment();
-    void write(const std::function<void(ElementNote &)> &change);
+    void write(const std::function<void(ElementNote &)> &change, const void *run = nullptr);
     void textDidChange();
     /// Of the selected text, or, without a selection or when the notes differ, of each note's whole text.
     void restyle(const std::function<void(TextStyle &)> &change, bool byParagraph = false);

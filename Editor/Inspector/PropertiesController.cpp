@@ -129,20 +129,19 @@ ControlView &PropertiesController::neighbour(const ControlView &view, int offset
     return *rows_.at(size_t(std::ranges::find(rows_, &view, &Row::view) - rows_.begin() + offset)).view;
 }
 
-void PropertiesController::write(const std::function<void(CorvaneElement &)> &change)
+void PropertiesController::write(const std::function<void(CorvaneElement &)> &change, const ControlView *run)
 {
-    // The undo manager joins the edits of one object in a row. That must not leave one of several objects
-    // out of the step, nor join this edit to what was done to the object on its page.
+    // This edit must not join what was done to the object on its page.
     const auto undoManager = CorvaneUndoManager::currentUndoManager();
-    const bool areSeveral = elements_.size() > 1;
-    if (!std::exchange(hasWritten_, true) || areSeveral)
+    if (!std::exchange(hasWritten_, true))
         undoManager->clearLastTargetAndSelector();
 
     const QScopedValueRollback writing(localChange_, true);
-    for (const auto &element : elements_)
-        change(*element);
-    if (areSeveral)
-        undoManager->clearLastTargetAndSelector();
+    const auto changeAll = [&] {
+        for (const auto &element : elements_)
+            change(*element);
+    };
+    elements_.size() > 1 ? undoManager->editSeveral(changeAll, run) : changeAll();
     updateViews();
 }
 

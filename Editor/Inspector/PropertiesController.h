@@ -60,8 +60,9 @@ public:
     /// The view so many rows below that one.
     ControlView &neighbour(const ControlView &view, int offset) const;
 
-    /// A user's edit: the change is made to every object.
-    void write(const std::function<void(CorvaneElement &)> &change);
+    /// A user's edit: the change is made to every object. Edits of one object in a row are one undo step;
+    /// those of several only when they name the same view, in which the user is still typing or dragging.
+    void write(const std::function<void(CorvaneElement &)> &change, const ControlView *run = nullptr);
     /// Whether a refresh is the one that ends an edit in this form.
     bool localChange() const { return localChange_; }
     void updateViews();
