@@ -46,7 +46,7 @@ void useOwnChoiceOfDevices()
         product(0x0D8C, 0x0008),
     };
     Peribus::allowedDevices = {
-        {{HIDDeviceVendorIDKey, 0x05F3}},
+        {{HIDDeviceVendorIDKey, vendorOfPads}},
         {{HIDDeviceManufacturerKey, CorvaneManufacturer}},
         usage(0x01, 0x06), // keyboards
         usage(0x01, 0x07), // keypads

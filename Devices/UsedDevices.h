@@ -2,6 +2,9 @@
 
 #include <QStringList>
 
+/// The maker whose devices are all used, and the only one whose devices the editor lists.
+inline constexpr quint32 vendorOfPads = 0x05F3;
+
 /// Tells the device framework which devices the program uses. To be called once, before anything asks for a
 /// device.
 void useOwnChoiceOfDevices();

@@ -32,7 +32,6 @@ The editor. It runs your programming while it is open; GantrixHelper does so whi
 
 int lookForDevice()
 {
-    constexpr quint32 vendorOfPads = 0x05F3; // the palette offers no other real devices
     LinuxMachine machine;
     MainLoop &mainLoop = machine.mainLoop();
     useOwnChoiceOfDevices();

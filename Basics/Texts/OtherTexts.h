@@ -66,9 +66,12 @@ inline constexpr std::string_view otherTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "Reset Building Blocks"),
 
     // The palette
-    QT_TRANSLATE_NOOP("Gantrix", "Palette"), QT_TRANSLATE_NOOP("Gantrix", "New Palette Window"),
-    QT_TRANSLATE_NOOP("Gantrix", "Sources"), QT_TRANSLATE_NOOP("Gantrix", "Outputs"),
-    QT_TRANSLATE_NOOP("Gantrix", "Building Blocks"), QT_TRANSLATE_NOOP("Gantrix", "Controls"),
+    QT_TRANSLATE_NOOP("Gantrix", "Palette"),
+    QT_TRANSLATE_NOOP("Gantrix", "New Palette Window"),
+    QT_TRANSLATE_NOOP("Gantrix", "Sources"),
+    QT_TRANSLATE_NOOP("Gantrix", "Outputs"),
+    QT_TRANSLATE_NOOP("Gantrix", "Building Blocks"),
+    QT_TRANSLATE_NOOP("Gantrix", "Controls"),
     QT_TRANSLATE_NOOP("Gantrix", "Description"),
 
     // Inspectors
@@ -185,6 +188,10 @@ inline constexpr std::string_view otherTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "New Inspector Window"),
     QT_TRANSLATE_NOOP("Gantrix", "Quick Help"),
 
+    // Live events
+    QT_TRANSLATE_NOOP("Gantrix", "Live Events"),
+    QT_TRANSLATE_NOOP("Gantrix", "Watch These Devices"),
+    QT_TRANSLATE_NOOP("Gantrix", "Ignore Common Mouse Activity"),
     // Keys in inspectors
     QT_TRANSLATE_NOOP("Gantrix", "Key"),
     QT_TRANSLATE_NOOP("Gantrix", "Keys"),

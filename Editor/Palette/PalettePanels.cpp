@@ -1,4 +1,5 @@
 #include "Editor/Palette/PalettePanels.h"
+#include "Devices/UsedDevices.h"
 
 #include "Devices/Controls/HIDAdditions.h"
 #include "Devices/Sources/SourceController.h"
@@ -25,7 +26,6 @@ constexpr int leastDescriptionHeight = 50;
 /// Other devices are used only through the blocks that name them.
 bool isListed(const HIDActivitySource &source)
 {
-    constexpr quint32 vendorOfPads = 0x05F3;
     const HIDDevice &device = *source.device();
     return (isCorvaneVirtualDevice(device) ? source.active() : device.vendorID() == vendorOfPads) &&
            !source.hidden();
