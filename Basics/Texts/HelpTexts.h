@@ -294,4 +294,13 @@ inline constexpr HelpText helpTexts[] = {
      QT_TRANSLATE_NOOP("Gantrix", "A virtual device is a mouse, joystick or tablet that applications see "
                                   "as a real one. Building blocks move its controls."),
      "Virtual Device"},
+    // From here on they have no numbers.
+    {"FeatureElement", "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix",
+                       "This building block changes a setting of a device, such as its backlights."),
+     "Custom Feature"},
+    {"NumberFeatureElement", "Gantrix_BuildingBlocks",
+     QT_TRANSLATE_NOOP("Gantrix",
+                       "A Number Feature building block sends its input to a setting of a device.")},
 };
+inline constexpr int numberedHelpTexts = 87;

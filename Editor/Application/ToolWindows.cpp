@@ -43,6 +43,16 @@ void ToolWindow::restoreWindowState(const QVariantMap &state)
     restoreGeometry(QByteArray::fromBase64(state[frameKey].toString().toLatin1()));
 }
 
+void ToolWindow::restoreFrameNamed(const QString &name)
+{
+    ToolWindow::restoreWindowState({{frameKey, Platform::UserDefaults::value("Window Frame " + name)}});
+}
+
+std::vector<ToolWindow *> ToolWindow::windowsOfItsKind()
+{
+    return list_ ? list_->windows() : std::vector{this};
+}
+
 ToolWindowList::ToolWindowList(const QString &defaultsKey, Factory make)
     : defaultsKey_(defaultsKey), make_(std::move(make))
 {
@@ -50,7 +60,7 @@ ToolWindowList::ToolWindowList(const QString &defaultsKey, Factory make)
     for (const QVariant &state : Platform::isArray(stored) ? stored.toList() : QVariantList())
         add(windows_.size())->restoreWindowState(state.toMap());
     if (!stored.isValid())
-        add(0);
+        add(0)->acquireLegacyWindowState();
     // The first ends up in front. The keyboard stays with the main window.
     for (ToolWindow *window : std::vector(windows_.rbegin(), windows_.rend())) {
         window->setAttribute(Qt::WA_ShowWithoutActivating);
@@ -67,6 +77,7 @@ ToolWindowList::~ToolWindowList()
 ToolWindow *ToolWindowList::add(size_t index)
 {
     ToolWindow *window = make_();
+    window->list_ = this;
     window->installEventFilter(this);
     windows_.insert(windows_.begin() + qsizetype(index), window);
     return window;

@@ -8,6 +8,8 @@
 #include <functional>
 #include <optional>
 
+class ToolWindowList;
+
 /// A window that floats above the main window, whose menus and shortcuts go on working while it is active.
 /// Closing it deletes it. If the user wants so, it hides while another application is active.
 class ToolWindow : public QWidget
@@ -18,10 +20,19 @@ public:
     /// What it takes to open the same window again, as a property list. Subclasses add to its frame.
     virtual QVariantMap windowState() const;
     virtual void restoreWindowState(const QVariantMap &state);
+    /// Takes over what earlier versions, which had one window of each kind, kept of theirs.
+    virtual void acquireLegacyWindowState() {}
     /// Shows the panel or the palette with that tag, which is 1 or more.
     virtual void showContent(int tag) = 0;
 
+protected:
+    void restoreFrameNamed(const QString &name);
+    /// The open windows of its kind, itself among them. The one that was active last comes first.
+    std::vector<ToolWindow *> windowsOfItsKind();
+
 private:
+    friend class ToolWindowList;
+    const ToolWindowList *list_ = nullptr;
     std::optional<QPoint> placeWhileHidden_;
     Platform::Observations activity_;
 };

@@ -50,8 +50,7 @@ QString bookAsHTML()
 
 QString HelpLocalizer::stringWithIndex(qint64 index)
 {
-    return index >= 0 && index < std::ssize(helpTexts) ? Bundle::localized(helpTexts[index].english)
-                                                       : QString();
+    return index >= 0 && index < numberedHelpTexts ? Bundle::localized(helpTexts[index].english) : QString();
 }
 
 HelpTopic Inspector::helpFor(const Elements &elements)

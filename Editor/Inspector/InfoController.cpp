@@ -1,6 +1,7 @@
 #include "Editor/Inspector/InfoController.h"
 
 #include "Basics/CorvanePrefs.h"
+#include "Basics/CorvaneUndoManager.h"
 #include "Editor/Application/Commands.h"
 #include "Editor/Application/EditorDelegate.h"
 #include "Editor/Inspector/Help.h"
@@ -144,11 +145,12 @@ InfoController::InfoController(QWidget *mainWindow)
     const auto observe = [this](const NotificationName &name, void (InfoController::*operation)()) {
         observations_.observe(name, [=, this](const Notification &) { (this->*operation)(); });
     };
-    observations_.observe(Selection::ActionElementSelectionChanged, [this](const Notification &notification) {
-        isNewFromMenu_ = notification.info.value(ActionElementCreatedViaContextualMenu).toBool();
-        followLater();
-    });
-    observe(Selection::ElementCollectionSelectionChangedNotification, &InfoController::followLater);
+    for (const auto &name :
+         {Selection::ActionElementSelectionChanged, Selection::ElementCollectionSelectionChangedNotification})
+        observations_.observe(name, [this](const Notification &notification) {
+            announcedUserInfo_ = notification.info;
+            followLater();
+        });
     observe(ElementCollectionChildrenDidChangeNotification, &InfoController::followLater);
     observe(CorvaneElementWillBeRemoveFromParent, &InfoController::followLater);
     observe(EditorDelegateAboutToSave, &InfoController::aboutToSave);
@@ -227,6 +229,14 @@ void InfoController::showContent(int tag)
 
 bool InfoController::isLocked() const { return lock_->isChecked(); }
 
+bool InfoController::isFirstUnlockedInfoController()
+{
+    for (const ToolWindow *window : windowsOfItsKind())
+        if (!static_cast<const InfoController *>(window)->isLocked())
+            return window == this;
+    return false;
+}
+
 void InfoController::closeEvent(QCloseEvent *) { aboutToSave(); }
 
 void InfoController::aboutToSave()
@@ -248,7 +258,7 @@ void InfoController::followLater()
 void InfoController::follow()
 {
     isFollowingDue_ = false;
-    const bool isNewFromMenu = std::exchange(isNewFromMenu_, false);
+    const QVariantMap userInfo = std::exchange(announcedUserInfo_, {});
     if (isLocked()) {
         if (std::ranges::any_of(selectedObjects_, isRemoved))
             lock_->setChecked(false);
@@ -256,16 +266,10 @@ void InfoController::follow()
     }
     Elements latest = Selection::current();
     std::erase_if(latest, isRemoved);
-    updateSelection(latest);
-
-    // A block from the page's menu waits for its key at once, in one of the inspectors.
-    static std::weak_ptr<CorvaneElement> lastWaiting;
-    if (isNewFromMenu && propertiesController_ && propertiesController_->isVisible() &&
-        std::exchange(lastWaiting, latest.front()).lock() != latest.front())
-        propertiesController_->beginCapture();
+    updateSelection(latest, userInfo);
 }
 
-void InfoController::updateSelection(const Elements &elements)
+void InfoController::updateSelection(const Elements &elements, const QVariantMap &userInfo)
 {
     const auto sorted = [](Elements list) {
         std::ranges::sort(list);
@@ -275,8 +279,14 @@ void InfoController::updateSelection(const Elements &elements)
         return;
     aboutToSave();
     delete std::exchange(propertiesController_, nullptr);
+    CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector(); // typing starts anew
     selectedObjects_ = elements;
-    if (const Panel *panel = panelFor(elements)) {
+    selectionUserInfo_ = userInfo;
+    const Panel *panel = panelFor(elements);
+    liveEventsController_.doCloseActivityOptions();
+    liveEventsController_.allowsHID = panel && panel->captures == Captures::Controls;
+    liveEventsController_.allowsKeyboard = panel && panel->captures == Captures::Keys;
+    if (panel) {
         propertiesController_ = new PropertiesController(*panel, elements, persistentControllerValues_);
         properties_->addWidget(propertiesController_);
         propertiesController_->setVisible(propertiesController_->hasControls());
@@ -285,6 +295,10 @@ void InfoController::updateSelection(const Elements &elements)
         for (QWidget *widget : propertiesController_->findChildren<QWidget *>())
             if (widget->focusPolicy() & Qt::TabFocus && !widget->focusProxy())
                 setTabOrder(std::exchange(last, widget), widget);
+        // A block from the page's menu waits for its key at once, in one of the inspectors.
+        if (userInfo.value(ActionElementCreatedViaContextualMenu).toBool() &&
+            isFirstUnlockedInfoController() && propertiesController_->isVisible())
+            propertiesController_->beginCapture();
     }
     sharedControllerValues.insert(persistentControllerValues_);
     noteView_->displayElements(elements);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Editor/Application/ToolWindows.h"
+#include "Editor/Inspector/LiveEventsController.h"
 #include "Editor/Inspector/Panel.h"
 
 class NoteView;
@@ -25,10 +26,16 @@ public:
 
     QVariantMap windowState() const override;
     void restoreWindowState(const QVariantMap &state) override;
+    void acquireLegacyWindowState() override { restoreFrameNamed("Inspector"); }
     void showContent(int tag) override;
 
     bool isLocked() const;
+    /// Of the inspectors that follow the selection, it is the one that was active last.
+    bool isFirstUnlockedInfoController();
     const Inspector::Elements &selectedObjects() const { return selectedObjects_; }
+    /// What was announced together with them.
+    const QVariantMap &selectionUserInfo() const { return selectionUserInfo_; }
+    LiveEventsController &liveEventsController() { return liveEventsController_; }
     /// Null when the objects have no panel in common.
     PropertiesController *propertiesController() const { return propertiesController_; }
 
@@ -39,15 +46,17 @@ private:
     QWidget *makeBar();
     void followLater();
     void follow();
-    void updateSelection(const Inspector::Elements &elements);
+    void updateSelection(const Inspector::Elements &elements, const QVariantMap &userInfo);
     void updateTexts();
     void updateToolTips();
     void aboutToSave();
 
     Inspector::Elements selectedObjects_;
+    QVariantMap selectionUserInfo_;
     QVariantMap persistentControllerValues_;
     bool isFollowingDue_ = false;
-    bool isNewFromMenu_ = false;
+    QVariantMap announcedUserInfo_; ///< of the selection that is due
+    LiveEventsController liveEventsController_;
 
     QComboBox *popUp_;
     QToolButton *lock_;

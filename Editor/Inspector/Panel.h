@@ -119,6 +119,9 @@ struct Control {
     const char *enabledBy = nullptr;
 };
 
+/// What the user may press to set the objects of a panel.
+enum class Captures { Nothing, Keys, Controls };
+
 struct Panel {
     const char *name;
     /// Their subclasses too, unless these have a panel of their own.
@@ -126,6 +129,7 @@ struct Panel {
     std::vector<Control> controls = {};
     const char *mixedHelp = nullptr;       ///< the topic for objects whose own topics differ
     const char *withoutControls = nullptr; ///< a class that has nothing to set when it is alone
+    Captures captures = Captures::Nothing;
 };
 
 const std::vector<Panel> &panels();

@@ -421,19 +421,21 @@ std::vector<Panel> outputPanels()
           {{}, nullptr, Tab{"Speed"}},
           typingSpeed(),
           typingRate("Keys")}},
-        {"SingleKeyPropertiesController",
-         {"SingleKeyElement"},
-         {{{},
-           "TrueEventNumber",
-           Custom{KeyViews::singleKey},
-           "Drop a key here from the Keystrokes Palette window"},
-          modifier("ShiftModifier", "⇧ Shift"),
-          modifier("ControlModifier", "⌃ Control"),
-          modifier("OptionModifier", "⌥ Alt"),
-          modifier("CommandModifier", "⌘ Super"),
-          {"Behavior", "OneShot",
-           RadioButtons{{{false, "Press and Hold", "Press the simulated key until the input turns OFF"},
-                         {true, "One-Shot", "Press the simulated key and then immediately release it"}}}}}},
+        {.name = "SingleKeyPropertiesController",
+         .classes = {"SingleKeyElement"},
+         .controls = {{{},
+                       "TrueEventNumber",
+                       Custom{KeyViews::singleKey},
+                       "Drop a key here from the Keystrokes Palette window"},
+                      modifier("ShiftModifier", "⇧ Shift"),
+                      modifier("ControlModifier", "⌃ Control"),
+                      modifier("OptionModifier", "⌥ Alt"),
+                      modifier("CommandModifier", "⌘ Super"),
+                      {"Behavior", "OneShot",
+                       RadioButtons{
+                           {{false, "Press and Hold", "Press the simulated key until the input turns OFF"},
+                            {true, "One-Shot", "Press the simulated key and then immediately release it"}}}}},
+         .captures = Captures::Keys},
         {"MouseButtonPropertiesController",
          {"MouseButtonElement"},
          {{"Button", "Button", PopUp{mouseButtons}, "The building block will simulate this button"},
@@ -520,6 +522,48 @@ std::vector<Panel> programmingPanels()
     };
 }
 
+/// These have no controls so far. They say which objects belong together, and what help a mix of them gets.
+std::vector<Panel> otherPanels()
+{
+    const auto forControls = [](const char *name, const char *className, const char *mixedHelp = nullptr) {
+        return Panel{
+            .name = name, .classes = {className}, .mixedHelp = mixedHelp, .captures = Captures::Controls};
+    };
+    return {
+        forControls("SimpleSourcePropertiesController", "SourceElement", "SourceElement"),
+        forControls("VirtualSourcePropertiesController", "VirtualSourceElement", "VirtualSourceElement"),
+        forControls("ButtonGroupPropertiesController", "ButtonGroupElement"),
+        forControls("FeaturePropertiesController", "FeatureElement"),
+        forControls("BooleanFeaturePropertiesController", "BooleanFeatureElement"),
+        forControls("BooleanFeature_BlizzardMouse_DPISettingPropertiesController",
+                    "BooleanFeatureElement_BlizzardMouse_DPISetting"),
+        forControls("BooleanFeature_BlizzardMouse_LEDIntensityPropertiesController",
+                    "BooleanFeatureElement_BlizzardMouse_LEDIntensity"),
+        forControls("BooleanFeature_BlizzardMouse_PollingRatePropertiesController",
+                    "BooleanFeatureElement_BlizzardMouse_PollingRate"),
+        forControls("BooleanFeature_BlizzardMouse_PulseEffectPropertiesController",
+                    "BooleanFeatureElement_BlizzardMouse_PulseEffect"),
+        forControls("BooleanFeature_Orbweaver_BacklightsPropertiesController",
+                    "BooleanFeatureElement_Orbweaver_Backlights"),
+        forControls("BooleanFeature_Xkeys_BacklightsPropertiesController",
+                    "BooleanFeatureElement_Xkeys_Backlights"),
+        forControls("RGBFeaturePropertiesController", "RGBFeatureElement"),
+        {"LEDPropertiesController", {"LEDElement"}},
+        {"DevicePropertiesController", {"DeviceElement"}},
+        {.name = "AppleScriptPropertiesController",
+         .classes = {"AppleScriptElement"},
+         .mixedHelp = "AppleScriptElement"},
+        {"ApplicationPropertiesController", {"ApplicationElement"}},
+        {"FinderPropertiesController", {"FinderElement"}},
+        {"URLPropertiesController", {"URLElement"}},
+        {"CursorPropertiesController", {"CursorElement"}},
+        {"AxisCalibPropertiesController", {"AxisCalibElement"}},
+        {"AxisLimitPropertiesController", {"AxisLimitElement"}},
+        {"BooleanGroupPropertiesController", {"BooleanGroupElement"}},
+        {"ValueSelectorPropertiesController", {"ValueSelectorElement"}},
+    };
+}
+
 const Panel *panelOfClass(const Platform::Class *candidate)
 {
     for (; candidate; candidate = candidate->base)
@@ -535,8 +579,8 @@ const std::vector<Panel> &panels()
 {
     static const std::vector<Panel> all = [] {
         std::vector<Panel> panels;
-        for (const auto family :
-             {timingPanels, arithmeticPanels, numberPanels, logicPanels, outputPanels, programmingPanels})
+        for (const auto family : {timingPanels, arithmeticPanels, numberPanels, logicPanels, outputPanels,
+                                  programmingPanels, otherPanels})
             std::ranges::move(family(), std::back_inserter(panels));
         return panels;
     }();

@@ -161,3 +161,14 @@ void PaletteWindowController::restoreWindowState(const QVariantMap &state)
     if (const auto tag = intValue(state[panelKey]))
         showContent(*tag);
 }
+
+void PaletteWindowController::acquireLegacyWindowState()
+{
+    restoreFrameNamed("Palette");
+    const auto adopt = [](VXSplitView &view, const char *name) {
+        view.setAutosaveName(name);
+        view.setAutosaveName({});
+    };
+    adopt(*sources_, "PaletteSources");
+    adopt(*objects_, "PaletteObjects");
+}

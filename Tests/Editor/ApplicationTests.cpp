@@ -7,9 +7,12 @@
 #include "Editor/Application/EditorDelegate.h"
 #include "Editor/Application/EditorResources.h"
 #include "Editor/Application/ToolWindows.h"
+#include "Editor/Inspector/InfoController.h"
+#include "Editor/Palette/PaletteWindowController.h"
 #include "Engine/GantrixHelper.h"
 #include "Kit/VXStatusBar.h"
 #include "Peribus/HIDAttributes.h"
+#include "Platform/Preferences.h"
 #include "Programming/ProgrammingDocument.h"
 #include "Programming/RootGroup.h"
 #include "Support/TestMachine.h"
@@ -305,6 +308,20 @@ TEST_F(Editor, ToolWindowsComeBackInTheOrderOfTheirUse)
     ASSERT_EQ(reopen(), "2");
     list->windows()[0]->close();
     EXPECT_EQ(reopen(), "");
+}
+
+TEST(EditorStart, TheFirstWindowsTakeTheirPlacesFromEarlierVersions)
+{
+    Tool earlier(nullptr);
+    earlier.setGeometry(50, 60, 300, 500);
+    for (const char *key : {"Window Frame Inspector", "Window Frame Palette"})
+        UserDefaults::setValue(key, earlier.windowState()["WindowFrameState"]);
+    UserDefaults::setValue("VXSplitView Divider Positions PaletteSources", QVariantList{150.0, 400.0});
+    const EditorDelegate delegate;
+    testMachine().settle();
+    EXPECT_EQ(shownWindow<InfoController>()->size(), earlier.size());
+    EXPECT_EQ(shownWindow<PaletteWindowController>()->size(), earlier.size());
+    EXPECT_EQ(shownWindow<PaletteWindowController>()->windowState()["SourceSplitViewState"], "150 400");
 }
 
 TEST(EditorStart, AHelperThatNeverAnswersHoldsItUpForTenSecondsBehindTheSplash)

@@ -145,11 +145,12 @@ TEST_F(InspectorWindow, EveryControlOfEveryPanelChangesItsSettingInAllObjectsAsO
     const QStringList derived{"HasMouseDownAction", "RepeaterElementProperty_TimerPeriod",
                               "RepeaterElementProperty_RepeaterMagnitude", "True Keys", "False Keys"};
     for (const Panel &panel : panels()) {
+        if (panel.controls.empty())
+            continue;
         const Items both{make(panel.classes.front()), make(panel.classes.front())};
         select(both);
         PropertiesController *form = window.propertiesController();
         ASSERT_TRUE(form) << panel.name;
-        EXPECT_NE(helpFor(both).content, "") << panel.name;
         for (QWidget *widget : form->findChildren<QWidget *>()) {
             const auto *view = dynamic_cast<ControlView *>(widget);
             if (!view || !view->control().property || std::holds_alternative<Custom>(view->control().kind))
@@ -210,6 +211,8 @@ TEST_F(InspectorWindow, EveryPanelFitsTheWindow)
         QApplication::setPalette(QPalette(QColor(0x31, 0x36, 0x3B), QColor(0x2A, 0x2E, 0x32)));
     QList<QPixmap> pictures;
     for (const Panel &panel : panels()) {
+        if (panel.controls.empty())
+            continue;
         select({make(panel.classes.front())});
         auto *tabs = window.findChild<QTabWidget *>();
         for (int tab = 0; tab < (tabs ? tabs->count() : 1); ++tab) {
@@ -217,8 +220,7 @@ TEST_F(InspectorWindow, EveryPanelFitsTheWindow)
                 tabs->setCurrentIndex(tab);
             settle();
             EXPECT_EQ(window.findChild<QScrollArea *>()->horizontalScrollBar()->maximum(), 0) << panel.name;
-            if (!panel.controls.empty())
-                pictures << window.grab();
+            pictures << window.grab();
         }
     }
     for (const int content : {InfoController::Note, InfoController::Help}) {
@@ -246,6 +248,50 @@ TEST_F(InspectorWindow, OnlyASingleKeyFromThePagesMenuWaitsForItsKey)
         settle();
         EXPECT_EQ(control<QAbstractButton>("Capture").isChecked(), isFromMenu);
     }
+}
+
+TEST_F(InspectorWindow, OfSeveralInspectorsTheLastUsedThatIsNotLockedWaitsForTheKey)
+{
+    const auto list = InfoController::restoreWindows(nullptr);
+    list->showContent(0);
+    list->showContent(0);
+    const std::vector<ToolWindow *> windows = list->windows();
+    const auto button = [&](size_t index, const QString &name) {
+        const auto buttons = windows[index]->findChildren<QAbstractButton *>();
+        return *std::ranges::find(buttons, name, &QWidget::accessibleName);
+    };
+    settle();
+    ASSERT_EQ(list->windows(), windows);
+    button(0, "Lock")->click();
+    Selection::announce({make("SingleKeyElement")}, {{ActionElementCreatedViaContextualMenu, true}});
+    settle();
+    EXPECT_TRUE(button(1, "Capture")->isChecked());
+    EXPECT_FALSE(button(2, "Capture")->isChecked());
+}
+
+TEST_F(InspectorWindow, EveryKindOfBlockHasAPanelAndHelpAndAMixOfOneFamilyHasTheFamilys)
+{
+    for (const Panel &panel : panels())
+        for (const char *className : panel.classes)
+            EXPECT_TRUE(classNamed(className)) << className;
+    for (const Class *each : allClasses()) {
+        const QString name = each->name;
+        if (!each->isKindOf(ActionElement::classObject) || !each->make || name.startsWith("MIDI") ||
+            name.startsWith("Test") || name == "DeltaElement")
+            continue;
+        const Items block{as<CorvaneElement>(each->make())};
+        EXPECT_TRUE(panelFor(block)) << each->name;
+        EXPECT_EQ(helpFor(block).title, block.front()->elementUserVisibleType()) << each->name;
+    }
+    const auto titleOfMix = [](const char *one, const char *other) {
+        return helpFor({as<CorvaneElement>(classNamed(one)->make()),
+                        as<CorvaneElement>(classNamed(other)->make())})
+            .title;
+    };
+    EXPECT_EQ(titleOfMix("ButtonElement", "AxisElement"), "Device Control");
+    EXPECT_EQ(titleOfMix("VirtualButtonElement", "VirtualAxisElement"), "Virtual Device Control");
+    EXPECT_EQ(titleOfMix("BooleanAppleScriptElement", "IntegerAppleScriptElement"), "AppleScript");
+    EXPECT_EQ(titleOfMix("ButtonElement", "VirtualButtonElement"), "");
 }
 
 TEST_F(InspectorWindow, TypedTextBecomesAValueByTheRuleOfItsField)
@@ -324,6 +370,28 @@ TEST_F(InspectorWindow, ARunOfEditsIsOneStepWhichTheUndoKeyTakesBackInAField)
     undoAndShow();
     EXPECT_EQ(valuesOf(both[0])["Interval"], 1);
     EXPECT_EQ(field.text(), "2");
+}
+
+TEST_F(InspectorWindow, WhatIsTypedIntoSeveralObjectsIsOneStepAndTheNextControlAnother)
+{
+    // The first key leaves the second block as it is.
+    const Items both{make("DelayElement", {{"Interval", 1}}), make("DelayElement", {{"Interval", 2}})};
+    const auto intervals = [&] {
+        return valuesOf(both[0])["Interval"].toString() + ' ' + valuesOf(both[1])["Interval"].toString();
+    };
+    select(both);
+    type(control<QLineEdit>("Duration"), "2.75");
+    control<QRadioButton>("Continue Delay").click();
+    settle();
+    type(control<QLineEdit>("Duration"), "10");
+    undoAndShow();
+    undoAndShow();
+    EXPECT_EQ(intervals(), "2.75 2.75");
+    undoAndShow();
+    EXPECT_EQ(intervals(), "1 2");
+    EXPECT_FALSE(undoManager->canUndo());
+    undoManager->redo();
+    EXPECT_EQ(intervals(), "2.75 2.75");
 }
 
 TEST_F(InspectorWindow, ALockedWindowKeepsItsObjectsUntilUndoTakesOneAway)
