@@ -142,11 +142,12 @@ protected:
         return windows;
     }
 
-    void focusFrontWindow() const
+    void focus(const Shown &window) const
     {
-        XSetInputFocus(display_, shown().back().id, RevertToParent, CurrentTime);
+        XSetInputFocus(display_, window.id, RevertToParent, CurrentTime);
         XSync(display_, False);
     }
+    void focusFrontWindow() const { focus(shown().back()); }
 
     void startEditor(const QStringList &arguments = {})
     {
@@ -188,6 +189,12 @@ protected:
         moveMouse(place);
         XTestFakeButtonEvent(display_, button, isDown, 0);
         XSync(display_, False);
+    }
+
+    void click(const QPoint &place, unsigned button = Button1) const
+    {
+        mouse(place, button, true);
+        mouse(place, button, false);
     }
 
     /// Goes through the menu that is opening, and its submenus, so many rows down in each.
@@ -284,8 +291,7 @@ TEST_F(WholeEditor, AUserBuildsAPageTriesItAndFindsItAgain)
     const QPoint buttonOutput = *outputOfDeviceBlock();
 
     const auto addLogicBlock = [&](int below, int row) {
-        mouse(buttonOutput + QPoint(0, below), Button3, true);
-        mouse(buttonOutput + QPoint(0, below), Button3, false);
+        click(buttonOutput + QPoint(0, below), Button3);
         choose({1, 3, row}); // Add Building Block, Logic
     };
     ASSERT_NO_FATAL_FAILURE(addLogicBlock(140, 8)); // Toggle
@@ -342,13 +348,15 @@ TEST_F(WholeEditor, AUserBuildsAPageTriesItAndFindsItAgain)
     EXPECT_TRUE(editor->endsWell());
 }
 
-TEST_F(WholeEditor, ADelayFromThePaletteJoinsTheOutputThatItIsDroppedOn)
+TEST_F(WholeEditor, ADelayIsDraggedFromThePaletteAndSetInTheInspectorAloneAndWithOthers)
 {
-    storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"");
+    storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"\n"
+                     "block a Delay Duration=2 Location=\"{100, 240}\"\n"
+                     "block b Delay Duration=3 Location=\"{100, 340}\"");
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
     press({XK_Home});
     AWAIT(outputOfDeviceBlock());
-    const QPoint target = *outputOfDeviceBlock() + QPoint(0, 15);
+    const QPoint buttonOutput = *outputOfDeviceBlock(), target = buttonOutput + QPoint(0, 15);
 
     press({XK_Control_L, XK_7}); // Timers
     AWAIT(shown().size() == 2);
@@ -366,12 +374,56 @@ TEST_F(WholeEditor, ADelayFromThePaletteJoinsTheOutputThatItIsDroppedOn)
     mouse(target, Button1, false);
     AWAIT(shown(true).empty());
 
-    AWAIT((press({XK_Control_L, XK_s}), storedPages().front()->elements().size() == 2));
-    const auto blocks = storedPages().front()->elements();
-    const auto dropped =
-        std::ranges::max(blocks, {}, [](const auto &block) { return block->locationInWorkspace().y(); });
-    EXPECT_STREQ(dropped->classOf().name, "DelayElement");
-    EXPECT_TRUE(dropped->connections().conditionElements().front());
+    const auto savedBlocks = [&] {
+        press({XK_Control_L, XK_s});
+        auto blocks = storedPages().front()->elements();
+        std::ranges::sort(blocks, {}, [](const auto &block) { return block->locationInWorkspace().y(); });
+        return blocks;
+    };
+    const auto savedDurations = [&] {
+        QStringList durations;
+        for (const auto &block : savedBlocks())
+            durations << block->dictRepresentation()["Duration"].toString();
+        return durations.join(' ').trimmed();
+    };
+    AWAIT(savedBlocks().size() == 4);
+    const auto blocks = savedBlocks();
+    EXPECT_STREQ(blocks[1]->classOf().name, "DelayElement");
+    EXPECT_TRUE(blocks[1]->connections().conditionElements().front());
+    const QString afterDrop = savedDurations();
+
+    press({XK_Control_L, XK_i});
+    AWAIT(shown().size() == 3);
+    const Shown inspector = shown().back();
+    const QPoint field = inspector.frame.topLeft() + QPoint(110, 92);
+    const auto typeDuration = [&](std::initializer_list<KeySym> keys) {
+        AWAIT(picture().pixelColor(field) == Qt::white);
+        focus(inspector);
+        click(field);
+        press({XK_Control_L, XK_a});
+        for (const KeySym key : keys)
+            press({key});
+    };
+    ASSERT_NO_FATAL_FAILURE(typeDuration({XK_0, XK_period, XK_2, XK_5}));
+    AWAIT(savedDurations() == "0.25 2 3");
+    press({XK_Control_L, XK_z});
+    AWAIT(savedDurations() == afterDrop);
+    press({XK_Control_L, XK_Shift_L, XK_z});
+    AWAIT(savedDurations() == "0.25 2 3");
+
+    // A frame drawn from the empty page across the three.
+    const QImage withOne = picture().copy(inspector.frame);
+    focus(shown().front());
+    mouse(buttonOutput + QPoint(-110, 350), Button1, true);
+    moveMouse(target + QPoint(0, 5));
+    mouse(target + QPoint(0, 5), Button1, false);
+    const QRect text(field - inspector.frame.topLeft() - QPoint(0, 8),
+                     QSize(40, 16)); // where "<Multiple>" begins
+    AWAIT(!looksAlike(picture().copy(inspector.frame).copy(text), withOne.copy(text)));
+    ASSERT_NO_FATAL_FAILURE(typeDuration({XK_1, XK_period, XK_5}));
+    AWAIT(savedDurations() == "1.5 1.5 1.5");
+    press({XK_Control_L, XK_z});
+    AWAIT(savedDurations() == "0.25 2 3");
 }
 
 TEST_F(WholeEditor, TheHelperStepsBackAndTakesOverAndNoKeyStaysHeld)
@@ -441,38 +493,4 @@ TEST_F(WholeEditor, RunsOnceAndStartsAndStopsTheHelper)
     press({XK_Alt_L, XK_d}); // Don't Save
     EXPECT_TRUE(editor->endsWell());
     EXPECT_EQ(storedPages().size(), 1u);
-}
-
-TEST_F(WholeEditor, WhatIsTypedIntoTheInspectorIsSavedUndoneAndRedone)
-{
-    storeProgramming("page Keys\nblock a Delay Duration=1\nblock b Delay Duration=2");
-    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
-    press({XK_Home});
-    const QPoint onBlock = shown().front().frame.topLeft() + QPoint(370, 82);
-    AWAIT(picture().pixelColor(onBlock).hsvSaturation() > 50);
-    mouse(onBlock, Button1, true);
-    mouse(onBlock, Button1, false);
-    press({XK_Control_L, XK_a});
-    press({XK_Control_L, XK_i});
-    AWAIT(shown().size() == 2);
-    const QPoint field = shown().back().frame.topLeft() + QPoint(110, 92);
-    AWAIT(picture().pixelColor(field) == Qt::white);
-    focusFrontWindow();
-    mouse(field, Button1, true);
-    mouse(field, Button1, false);
-
-    const auto savedDurations = [&] {
-        press({XK_Control_L, XK_s});
-        QStringList durations;
-        for (const auto &block : storedPages().front()->elements())
-            durations << block->dictRepresentation()["Duration"].toString();
-        durations.sort();
-        return durations.join(' ');
-    };
-    press({XK_5});
-    AWAIT(savedDurations() == "5 5");
-    press({XK_Control_L, XK_z});
-    AWAIT(savedDurations() == "1 2");
-    press({XK_Control_L, XK_Shift_L, XK_z});
-    AWAIT(savedDurations() == "5 5");
 }
