@@ -157,6 +157,8 @@ private:
             style.italic = number;
         } else if (word == "ul" || word == "ulnone") {
             style.underlined = number && word == "ul";
+        } else if (word == "strike") {
+            style.struckOut = number;
         } else if (word == "pard") {
             style.alignment = TextAlignment::Left;
         } else if (word == "plain") {
@@ -220,7 +222,7 @@ QByteArray AttributedText::rtf() const
         body += "\\fs" + QByteArray::number(qRound(style.fontSize * 2));
         body += "\\cf" + placeIn(colors, style.color);
         body += QByteArray(style.bold ? "\\b" : "") + (style.italic ? "\\i" : "") +
-                (style.underlined ? "\\ul" : "");
+                (style.underlined ? "\\ul" : "") + (style.struckOut ? "\\strike" : "");
         body += ' ' + escaped(text);
     }
     QByteArray data = "{\\rtf1\\ansi\\ansicpg1252{\\fonttbl";

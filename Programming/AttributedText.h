@@ -14,6 +14,7 @@ struct TextStyle {
     bool bold = false;
     bool italic = false;
     bool underlined = false;
+    bool struckOut = false;
     std::optional<quint32> color = {};               ///< 0xRRGGBB; none: the desktop's colour for text
     TextAlignment alignment = TextAlignment::Center; ///< a paragraph has that of its first character
 

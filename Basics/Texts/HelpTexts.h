@@ -39,8 +39,8 @@ inline constexpr HelpText helpTexts[] = {
                                   "file.\r\rIts first line names the program that runs it, such as "
                                   "#!/bin/sh.")},
     {"ApplicationElement", "BuildingBlock_Application",
-     QT_TRANSLATE_NOOP("Gantrix", "An Application building block is ON while the chosen application is "
-                                  "running, and OFF while it is not.")},
+     QT_TRANSLATE_NOOP("Gantrix", "An Application building block is ON while the chosen applications are "
+                                  "as it asks: running or not, in the foreground or in the background.")},
     {"AxisCalibElement", "BuildingBlock_AxisCalib",
      QT_TRANSLATE_NOOP("Gantrix", "An Axis Calibration building block maps one range of numbers onto "
                                   "another, such as that of a joystick's axis onto that of a virtual "
@@ -51,14 +51,16 @@ inline constexpr HelpText helpTexts[] = {
                                   "Modifier building blocks.")},
     {"AxisLimitElement", "BuildingBlock_Range",
      QT_TRANSLATE_NOOP("Gantrix", "A Range building block is ON while its number input lies between the "
-                                  "lower and the upper limit.")},
+                                  "lower and the upper limit.\r\rWith the lower limit above the upper "
+                                  "one, it is ON for the numbers outside them.")},
     {"BeepElement", "BuildingBlock_Beep",
      QT_TRANSLATE_NOOP("Gantrix", "A Beep building block plays one sound when its input turns ON and "
                                   "another when it turns OFF.\r\rTo add sounds of your own, put their files "
                                   "into the folder ~/.local/share/sounds and open Gantrix again.")},
     {"BooleanAppleScriptElement", "BuildingBlock_BooleanAppleScript",
-     QT_TRANSLATE_NOOP("Gantrix", "This building block runs a script when its input turns ON, and sets "
-                                  "its output ON or OFF by the script's result.")},
+     QT_TRANSLATE_NOOP("Gantrix", "This building block runs a script when its input turns ON. Its output "
+                                  "turns ON when the last line that the script prints is true, or a "
+                                  "number other than 0, and OFF otherwise.")},
     {"BooleanGateElement", "BuildingBlock_BooleanGate",
      QT_TRANSLATE_NOOP("Gantrix", "An ON/OFF Gate lets its input pass while its GATE input is ON.\r\rWhile "
                                   "GATE is OFF, the output holds its value or changes to the one you "
@@ -101,15 +103,15 @@ inline constexpr HelpText helpTexts[] = {
                                   "time after the input turns OFF.")},
     {"FinderElement", "BuildingBlock_FinderItem",
      QT_TRANSLATE_NOOP("Gantrix", "This building block opens an application, a file or a folder when its "
-                                  "input turns ON.\r\rA relative path helps an exported block to find its "
-                                  "item on another computer.")},
+                                  "input turns ON.\r\rA relative path begins in the home folder, so that "
+                                  "an exported block finds its item for another user.")},
     {"HatswitchElement", "BuildingBlock_Hatswitch",
      QT_TRANSLATE_NOOP("Gantrix", "A Hatswitch building block gives the direction in which a hatswitch is "
                                   "pushed as a number. It can be made to depend on Modifier building "
                                   "blocks.")},
     {"IntegerAppleScriptElement", "BuildingBlock_IntegerAppleScript",
      QT_TRANSLATE_NOOP("Gantrix", "This building block runs a script when its input turns ON, and sets "
-                                  "its output to the number that the script gives.")},
+                                  "its output to the number in the last line that the script prints.")},
     {"IntegerCalcDeltaElement", "BuildingBlock_DeltaNumber",
      QT_TRANSLATE_NOOP("Gantrix", "A Delta (Number) building block gives its new input value minus the "
                                   "previous one. While RESET is ON, its output is 0.")},
@@ -146,10 +148,14 @@ inline constexpr HelpText helpTexts[] = {
                                   "constant.")},
     {"KeyboardKeysElement", "BuildingBlock_Keystrokes",
      QT_TRANSLATE_NOOP("Gantrix", "A Keystrokes building block presses and releases one sequence of keys "
-                                  "when its input turns ON, and another when it turns OFF.")},
+                                  "when its input turns ON, and another when it turns OFF.\r\rClick "
+                                  "Capture, type the keys and click Stop. Drag keys to move them, also to "
+                                  "the other column. A key that is pressed stays down until a sequence "
+                                  "releases it.")},
     {"KeyboardStringElement", "BuildingBlock_Text",
      QT_TRANSLATE_NOOP("Gantrix", "A Text building block types one text when its input turns ON and "
-                                  "another when it turns OFF.\r\rIf an application misses characters, limit "
+                                  "another when it turns OFF. It leaves out characters that your keyboard "
+                                  "layout doesn't have.\r\rIf an application misses characters, limit "
                                   "the speed.")},
     {"LEDElement", "BuildingBlock_LED",
      QT_TRANSLATE_NOOP("Gantrix", "An LED building block turns a light of a device on or off.")},
@@ -242,7 +248,7 @@ inline constexpr HelpText helpTexts[] = {
                                   "value.")},
     {"RateElement", "BuildingBlock_Rate",
      QT_TRANSLATE_NOOP("Gantrix", "A Rate building block turns its output ON and OFF again and again. Its "
-                                  "number input says how many times a second.")},
+                                  "number input says how many times a second, up to 30.")},
     {"RepeaterElement", "BuildingBlock_Auto-Repeater",
      QT_TRANSLATE_NOOP("Gantrix", "An Auto-Repeater turns its output ON and OFF at a constant rate for as "
                                   "long as its input is ON.")},
@@ -255,7 +261,9 @@ inline constexpr HelpText helpTexts[] = {
                                   "Gantrix's virtual mouse.")},
     {"SingleKeyElement", "BuildingBlock_SingleKey",
      QT_TRANSLATE_NOOP("Gantrix", "A Single Key building block presses one key, with modifier keys if you "
-                                  "wish. It holds the key while its input is ON, or taps it once.")},
+                                  "wish. It holds the key while its input is ON, or taps it "
+                                  "once.\r\rClick Capture, then press the key together with its "
+                                  "modifiers.")},
     {"StrobeElement", "BuildingBlock_Strobe",
      QT_TRANSLATE_NOOP("Gantrix", "A Strobe turns its output ON and OFF as many times as its number input "
                                   "says, at the rate you set.")},

@@ -86,6 +86,8 @@ inline constexpr std::string_view otherTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "s Have"),
     QT_TRANSLATE_NOOP("Gantrix", "Center"),
     QT_TRANSLATE_NOOP("Gantrix", "Justify"),
+    QT_TRANSLATE_NOOP("Gantrix", "Align Left"),
+    QT_TRANSLATE_NOOP("Gantrix", "Align Right"),
     QT_TRANSLATE_NOOP("Gantrix", "Background Color"),
     QT_TRANSLATE_NOOP("Gantrix", "Font…"),
     QT_TRANSLATE_NOOP("Gantrix", "Color…"),

@@ -87,6 +87,13 @@ constexpr Row rows[] = {
     {.command = Command::ShowProperties, .text = "Properties", .shortcut = "Ctrl+I"},
     {.command = Command::ShowNote, .text = "Note", .shortcut = "Ctrl+Shift+I"},
     {.command = Command::ShowQuickHelp, .text = "Quick Help", .shortcut = "F1"},
+
+    // The notes of the selected blocks
+    {Command::ChooseFont, "Font…"},
+    {Command::AlignLeft, "Align Left"},
+    {Command::AlignCenter, "Center"},
+    {Command::AlignRight, "Align Right"},
+    {Command::Justify, "Justify"},
 };
 
 const Row &rowOf(Command command)

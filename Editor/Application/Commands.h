@@ -65,6 +65,13 @@ enum class Command {
     ShowProperties,
     ShowNote,
     ShowQuickHelp,
+
+    // The notes of the selected blocks
+    ChooseFont,
+    AlignLeft,
+    AlignCenter,
+    AlignRight,
+    Justify,
 };
 
 /// How a command stands at the moment.

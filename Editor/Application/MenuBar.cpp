@@ -43,6 +43,7 @@ void fillMenuBar(QMenuBar &menuBar)
          {ShowSources, ShowOutputs, ShowScripts, ShowLogic, ShowBasicMath, ShowCalculations, ShowTimers,
           ShowExtras, Separator, NewPalette}},
         {"Inspector", {ShowProperties, ShowNote, ShowQuickHelp, Separator, NewInspector}},
+        {"Note", {ChooseFont, Separator, AlignLeft, AlignCenter, AlignRight, Justify}},
         {"Tools", {MasterEnable, StartStopHelper, Separator, ResetPage}},
         {"Help", {About}},
     };

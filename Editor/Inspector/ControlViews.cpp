@@ -243,7 +243,7 @@ public:
     {
         field_->setUndoRedoEnabled(false);
         field_->setTabChangesFocus(true);
-        field_->setFixedHeight(4 * fontMetrics().lineSpacing() + 12);
+        field_->setMinimumHeight(4 * fontMetrics().lineSpacing() + 12);
         field_->installEventFilter(this);
         passUndoKeysOn(field_);
         addMain(field_);

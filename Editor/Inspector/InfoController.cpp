@@ -177,6 +177,10 @@ std::unique_ptr<ToolWindowList> InfoController::restoreWindows(QWidget *mainWind
                                  {Command::ShowProperties, show(Properties)},
                                  {Command::ShowNote, show(Note)},
                                  {Command::ShowQuickHelp, show(Help)}});
+    NoteView::offerCommands(mainWindow, [list = windows.get()] {
+        return list->windows().empty() ? nullptr
+                                       : static_cast<InfoController *>(list->windows()[0])->noteView_;
+    });
     return windows;
 }
 

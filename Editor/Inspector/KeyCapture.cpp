@@ -26,17 +26,21 @@ SingleKeyEvent keyEvent(quint32 usage, quint32 usagePage, bool isPressed)
         quint16(usage), quint16(usagePage), isPressed, CorvanePrefs::sharedPrefs().keystrokesKeyboardLayout));
 }
 
-bool isKey(const HIDElement &element)
+bool isKeyOrButton(const HIDElement &element)
+{
+    if (element.min() != 0 || element.max() != 1)
+        return false;
+    const auto type = KnownDevicesController::sharedController().elementTypeForElement(element);
+    return !type || !(type->hidden || type->spurious);
+}
+
+bool hasUsageOfKey(const HIDElement &element)
 {
     constexpr quint32 tooManyKeys = 1;
     const bool isOfKeys =
         element.usagePage() == SingleKeyEvent::consumerPage ||
         (element.usagePage() == SingleKeyEvent::keyboardPage && element.usage() != tooManyKeys);
-    if (!isOfKeys || element.hidUsageType() != HIDUsageType::Known || element.min() != 0 ||
-        element.max() != 1)
-        return false;
-    const auto type = KnownDevicesController::sharedController().elementTypeForElement(element);
-    return !type || !(type->hidden || type->spurious);
+    return isOfKeys && element.hidUsageType() == HIDUsageType::Known;
 }
 
 std::optional<SingleKeyEvent> keyOfWindowEvent(const QKeyEvent &event)
@@ -115,14 +119,15 @@ bool KeyCapture::eventFilter(QObject *, QEvent *event)
 
 void KeyCapture::deviceEvent(const HIDValueEvent &event, const HIDElement &element)
 {
-    if (!isKey(element))
+    if (!isKeyOrButton(element))
         return;
     lastDeviceKey_ = now();
-    if (filter_ == AllDevices || !LiveEventsController::ignoreEvent(event, element))
+    if (hasUsageOfKey(element) &&
+        (filter_ == AllDevices || !LiveEventsController::ignoreEvent(event, element)))
         deliver(keyEvent(element.usage(), element.usagePage(), event.integer != 0));
 }
 
-/// Keys that come together with those of a device are the same ones, or what the programming made of them.
+/// Keys that come together with a device's key or button are the same, or what the programming made of it.
 void KeyCapture::takeWindowKeys()
 {
     const auto keys = std::exchange(windowKeys_, {});

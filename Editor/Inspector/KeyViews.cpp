@@ -173,8 +173,8 @@ public:
             layout->addWidget(column.record);
             layout->addWidget(column.clear);
             layout_->addLayout(layout, 1);
-            column.keys->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-            column.keys->setFixedHeight(146);
+            column.keys->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Expanding);
+            column.keys->setMinimumHeight(146);
             column.keys->setAccessibleName(title);
             column.record->setAccessibleName(localized("Capture %@", title));
             column.clear->setAccessibleName(localized("Clear %@", title));
@@ -190,6 +190,13 @@ public:
             });
         }
         setFocusProxy(columns_[0].keys);
+        QMetaObject::invokeMethod(
+            this,
+            [this] {
+                if (isVisible())
+                    setFocus();
+            },
+            Qt::QueuedConnection);
         updateButtons();
     }
 
@@ -237,8 +244,10 @@ private:
             return;
         beginUndoStep();
         column ? capture_.start() : capture_.stop();
-        for (Column &each : columns_)
+        for (Column &each : columns_) {
             each.keys->setRecording(&each == column);
+            each.keys->setEnabled(!column || &each == column);
+        }
         if (column)
             column->keys->setFocus();
         updateButtons();

@@ -179,6 +179,9 @@ void KeysParentView::insertKeys(const std::vector<SingleKeyEvent> &events, int i
 {
     if (events.empty())
         return;
+    // First: where both views show the same keys, the one that writes last has its way.
+    if (movedFrom && movedFrom != this)
+        movedFrom->deleteSelection();
     QList<QListWidgetItem *> inserted;
     for (const SingleKeyEvent &event : events)
         inserted << insertKey(index++, event);
@@ -189,8 +192,6 @@ void KeysParentView::insertKeys(const std::vector<SingleKeyEvent> &events, int i
         key->setSelected(true);
     scrollToItem(inserted.last());
     keysDidChange();
-    if (movedFrom && movedFrom != this)
-        movedFrom->deleteSelection();
 }
 
 void KeysParentView::paintEvent(QPaintEvent *event)

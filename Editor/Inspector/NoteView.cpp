@@ -2,6 +2,7 @@
 
 #include "Basics/CorvanePrefs.h"
 #include "Basics/CorvaneUndoManager.h"
+#include "Editor/Application/Commands.h"
 #include "Editor/Inspector/PropertiesController.h"
 #include "Editor/Page/Drawing.h"
 #include "Editor/Page/NoteBox.h"
@@ -15,6 +16,7 @@
 #include <QCheckBox>
 #include <QColorDialog>
 #include <QFontDialog>
+#include <QKeyEvent>
 #include <QPushButton>
 #include <QScopedValueRollback>
 #include <QTextBlock>
@@ -30,15 +32,30 @@ namespace
 
 constexpr struct {
     TextAlignment own;
-    Qt::Alignment qt;
     KnownText title;
-} alignments[] = {{TextAlignment::Left, Qt::AlignLeft, "Left"},
-                  {TextAlignment::Center, Qt::AlignHCenter, "Center"},
-                  {TextAlignment::Right, Qt::AlignRight, "Right"},
-                  {TextAlignment::Justified, Qt::AlignJustify, "Justify"}};
+    Command command;
+} alignments[] = {{TextAlignment::Left, "Left", Command::AlignLeft},
+                  {TextAlignment::Center, "Center", Command::AlignCenter},
+                  {TextAlignment::Right, "Right", Command::AlignRight},
+                  {TextAlignment::Justified, "Justify", Command::Justify}};
 
 /// Characters carry the style that they came with, so that what a font can't say is not lost by typing.
 constexpr int styleProperty = QTextFormat::UserProperty;
+/// But the alignment is the paragraph's, wherever its characters came from.
+constexpr int alignmentProperty = styleProperty + 1;
+
+class NoteField : public QTextEdit
+{
+    /// On an empty line Qt's Return drops the style in place of adding a line.
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        if (!event->matches(QKeySequence::InsertParagraphSeparator) &&
+            !event->matches(QKeySequence::InsertLineSeparator))
+            return QTextEdit::keyPressEvent(event);
+        insertPlainText("\n");
+        ensureCursorVisible();
+    }
+};
 
 std::pair<QTextCharFormat, QTextBlockFormat> formatsOf(const TextStyle &style)
 {
@@ -48,7 +65,14 @@ std::pair<QTextCharFormat, QTextBlockFormat> formatsOf(const TextStyle &style)
     cursor.movePosition(QTextCursor::End);
     QTextCharFormat format = cursor.charFormat();
     format.setProperty(styleProperty, QVariant::fromValue(style));
-    return {format, cursor.blockFormat()};
+    QTextBlockFormat paragraph = cursor.blockFormat();
+    paragraph.setProperty(alignmentProperty, int(style.alignment));
+    return {format, paragraph};
+}
+
+TextAlignment alignmentOf(const QTextBlock &block)
+{
+    return TextAlignment(block.blockFormat().intProperty(alignmentProperty));
 }
 
 TextStyle styleOf(const QTextCharFormat &format)
@@ -61,13 +85,18 @@ AttributedText textOf(const QTextDocument &document)
 {
     AttributedText text;
     for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
-        TextStyle style = styleOf(block.charFormat());
+        QTextCharFormat format = block.charFormat();
+        const auto append = [&](const QString &characters) {
+            TextStyle style = styleOf(format);
+            style.alignment = alignmentOf(block);
+            text.append(characters, style);
+        };
         for (auto each = block.begin(); !each.atEnd(); ++each) {
-            style = styleOf(each.fragment().charFormat());
-            text.append(each.fragment().text().replace(QChar::LineSeparator, '\n'), style);
+            format = each.fragment().charFormat();
+            append(each.fragment().text().replace(QChar::LineSeparator, '\n'));
         }
         if (block.next().isValid())
-            text.append("\n", style);
+            append("\n");
     }
     return text;
 }
@@ -111,7 +140,7 @@ QHBoxLayout *rowOf(std::initializer_list<QWidget *> widgets)
 } // namespace
 
 NoteView::NoteView()
-    : text_(new QTextEdit),
+    : text_(new NoteField),
       alignments_(new QButtonGroup(this)),
       colorWell_(makeButton<QPushButton>("Background Color"))
 {
@@ -123,7 +152,7 @@ NoteView::NoteView()
     text_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
     ControlView::passUndoKeysOn(text_);
     setFocusProxy(text_);
-    connect(text_, &QTextEdit::textChanged, this, &NoteView::textDidChange);
+    connect(text_, &QTextEdit::textChanged, this, [this] { writeText(text_); });
     connect(text_, &QTextEdit::cursorPositionChanged, this, &NoteView::updateAlignment);
     colorWell_->setText({});
     colorWell_->setIconSize({32, 14});
@@ -172,14 +201,12 @@ QLayout *NoteView::makeStyleBar()
     for (const auto &alignment : alignments) {
         auto *button = makeButton<QToolButton>(alignment.title);
         button->setCheckable(true);
-        button->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+        button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
         alignments_->addButton(button, int(alignment.own));
-        bar->addWidget(button);
+        bar->addWidget(button, 1);
     }
     alignments_->setExclusive(false); // none is chosen where the notes differ
-    connect(alignments_, &QButtonGroup::idClicked, this, [this](int id) {
-        restyle([=](TextStyle &style) { style.alignment = TextAlignment(id); }, true);
-    });
+    connect(alignments_, &QButtonGroup::idClicked, this, [this](int id) { align(TextAlignment(id)); });
     return bar;
 }
 
@@ -187,6 +214,18 @@ void NoteView::updateToolTips(bool areWanted)
 {
     std::ranges::find(switches_, std::string_view("Visible"), &Switch::property)
         ->box->setToolTip(areWanted ? localized("Show/hide the note") : QString());
+}
+
+void NoteView::offerCommands(QWidget *mainWindow, const std::function<NoteView *()> &front)
+{
+    const auto hasNotes = [=] { return CommandState{.enabled = front() && !front()->notes_.empty()}; };
+    Commands::offer(mainWindow, {{Command::ChooseFont, [=] { front()->chooseFont(); }, hasNotes}});
+    // Which paragraphs are meant shows only in the panel.
+    const auto showsNotes = [=] {
+        return CommandState{.enabled = hasNotes().enabled && front()->isVisible()};
+    };
+    for (const auto &each : alignments)
+        Commands::offer(mainWindow, {{each.command, [=] { front()->align(each.own); }, showsNotes}});
 }
 
 // Showing
@@ -289,16 +328,18 @@ void NoteView::updateAlignment()
         const QTextCursor cursor = text_->textCursor();
         for (QTextBlock block = text_->document()->findBlock(cursor.selectionStart());
              block.isValid() && block.position() <= cursor.selectionEnd(); block = block.next())
-            for (const auto &each : alignments)
-                if (block.blockFormat().alignment() & each.qt)
-                    found.insert(each.own);
+            found.insert(alignmentOf(block));
     } else {
         for (const auto &note : notes_)
             if (!note->isEmpty())
                 found.insert(note->attributedText().runs().last().style.alignment);
     }
-    for (QAbstractButton *button : alignments_->buttons())
+    for (QAbstractButton *button : alignments_->buttons()) {
         button->setChecked(found == std::set{TextAlignment(alignments_->id(button))});
+        QFont font; // on a dark palette a pressed button looks like the others
+        font.setBold(button->isChecked());
+        button->setFont(font);
+    }
 }
 
 TextStyle NoteView::styleAtCursor() const { return styleOf(text_->currentCharFormat()); }
@@ -316,39 +357,51 @@ void NoteView::write(const std::function<void(ElementNote &)> &change, const voi
     updateNoteView();
 }
 
-void NoteView::textDidChange()
+void NoteView::writeText(const void *run)
 {
     const AttributedText text = textOf(*text_->document());
     if (text != shown_.value_or(AttributedText()))
-        write([&](ElementNote &note) { note.doChange("AttributedText", QVariant::fromValue(text)); }, text_);
+        write([&](ElementNote &note) { note.doChange("AttributedText", QVariant::fromValue(text)); }, run);
 }
 
-void NoteView::restyle(const std::function<void(TextStyle &)> &change, bool byParagraph)
+void NoteView::align(TextAlignment alignment)
+{
+    if (!shown_)
+        return restyle([=](TextStyle &style) { style.alignment = alignment; });
+    // In the field, since the paragraph may have no character yet that could keep it.
+    QSignalBlocker quiet(text_);
+    text_->textCursor().setBlockFormat(formatsOf({.alignment = alignment}).second);
+    quiet.unblock();
+    writeText();
+    updateAlignment();
+}
+
+void NoteView::restyle(const std::function<void(TextStyle &)> &change)
 {
     if (shown_ && shown_->isEmpty()) {
         // There is nothing to write yet. It holds for what is typed next.
         TextStyle style = styleAtCursor();
         change(style);
-        const auto [characters, paragraph] = formatsOf(style);
-        text_->textCursor().setBlockFormat(paragraph);
+        const QTextCharFormat characters = formatsOf(style).first;
         text_->textCursor().setBlockCharFormat(characters);
-        text_->setCurrentCharFormat(characters);
-        return updateAlignment();
+        return text_->setCurrentCharFormat(characters);
     }
     const QTextCursor cursor = text_->textCursor();
-    int from = 0, to = INT_MAX;
-    if (shown_ && byParagraph) {
-        const QTextBlock last = text_->document()->findBlock(cursor.selectionEnd());
-        from = text_->document()->findBlock(cursor.selectionStart()).position();
-        to = last.position() + last.length();
-    } else if (cursor.hasSelection()) {
-        from = cursor.selectionStart();
-        to = cursor.selectionEnd();
-    }
+    const int from = cursor.hasSelection() ? cursor.selectionStart() : 0;
+    const int to = cursor.hasSelection() ? cursor.selectionEnd() : INT_MAX;
     write([&](ElementNote &note) {
         note.doChange("AttributedText",
                       QVariant::fromValue(restyled(note.attributedText(), from, to, change)));
     });
+}
+
+void NoteView::open(QDialog *dialog)
+{
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    // Window managers pass over a tool window, and the next Backspace would delete the block.
+    if (QApplication::activeWindow() == window())
+        connect(dialog, &QDialog::finished, this, &QWidget::activateWindow);
+    dialog->open();
 }
 
 void NoteView::chooseFont()
@@ -358,7 +411,6 @@ void NoteView::chooseFont()
     QFont font = formatsOf(current).first.font().resolve(QApplication::font());
     font.setPointSizeF(current.fontSize);
     auto *dialog = new QFontDialog(font, this);
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
     connect(dialog, &QFontDialog::fontSelected, this, [this](const QFont &chosen) {
         restyle([&](TextStyle &style) {
             style.fontName = chosen.family() == QApplication::font().family() ? QString() : chosen.family();
@@ -366,25 +418,24 @@ void NoteView::chooseFont()
             style.bold = chosen.bold();
             style.italic = chosen.italic();
             style.underlined = chosen.underline();
+            style.struckOut = chosen.strikeOut();
         });
     });
-    dialog->open();
+    open(dialog);
 }
 
 void NoteView::chooseTextColor()
 {
     auto *dialog = new QColorDialog(QColor(styleAtCursor().color.value_or(Look::text(100).rgb())), this);
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
     connect(dialog, &QColorDialog::colorSelected, this, [this](const QColor &chosen) {
         restyle([&](TextStyle &style) { style.color = chosen.rgb() & 0xFFFFFF; });
     });
-    dialog->open();
+    open(dialog);
 }
 
 void NoteView::chooseBackground()
 {
     auto *dialog = new QColorDialog(this);
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setOption(QColorDialog::ShowAlphaChannel);
     dialog->setCurrentColor(background_);
     connect(dialog, &QColorDialog::colorSelected, this, [this](const QColor &chosen) {
@@ -392,5 +443,5 @@ void NoteView::chooseBackground()
                           {chosen.redF(), chosen.greenF(), chosen.blueF(), chosen.alphaF()});
         write([&](ElementNote &note) { note.doChange("BackgroundColor", color.vxw_archivedData()); });
     });
-    dialog->open();
+    open(dialog);
 }

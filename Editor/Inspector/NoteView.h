@@ -8,6 +8,7 @@
 class ElementNote;
 class QButtonGroup;
 class QCheckBox;
+class QDialog;
 class QPushButton;
 class QTextEdit;
 
@@ -18,6 +19,10 @@ public:
     NoteView();
     void displayElements(const Selection::Elements &elements);
     void updateToolTips(bool areWanted);
+
+    /// The menu's commands go to the view that is in front, if there is one. It need not have the focus,
+    /// which a click on the menu bar takes from it.
+    static void offerCommands(QWidget *mainWindow, const std::function<NoteView *()> &front);
 
 private:
     struct Switch {
@@ -31,9 +36,12 @@ private:
     void updateText();
     void updateAlignment();
     void write(const std::function<void(ElementNote &)> &change, const void *run = nullptr);
-    void textDidChange();
+    void writeText(const void *run = nullptr);
     /// Of the selected text, or, without a selection or when the notes differ, of each note's whole text.
-    void restyle(const std::function<void(TextStyle &)> &change, bool byParagraph = false);
+    void restyle(const std::function<void(TextStyle &)> &change);
+    /// The paragraphs that the cursor touches, or, when the notes differ, all of each.
+    void align(TextAlignment alignment);
+    void open(QDialog *dialog);
     void chooseFont();
     void chooseTextColor();
     void chooseBackground();

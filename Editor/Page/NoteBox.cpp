@@ -202,9 +202,10 @@ QColor NoteBox::defaultBackgroundColor(const ActionElement *block)
 
 void NoteBox::fill(QTextDocument &document, const AttributedText &text)
 {
-    // In the order of TextAlignment.
-    static constexpr Qt::AlignmentFlag alignments[] = {Qt::AlignLeft, Qt::AlignRight, Qt::AlignHCenter,
-                                                       Qt::AlignJustify, Qt::AlignLeading};
+    // In the order of TextAlignment. Only the last follows the direction of the writing.
+    static constexpr Qt::Alignment alignments[] = {Qt::AlignLeft | Qt::AlignAbsolute,
+                                                   Qt::AlignRight | Qt::AlignAbsolute, Qt::AlignHCenter,
+                                                   Qt::AlignJustify, Qt::AlignLeading};
     QTextCursor cursor(&document);
     cursor.beginEditBlock();
     for (const auto &[string, style] : text.runs()) {
@@ -213,6 +214,7 @@ void NoteBox::fill(QTextDocument &document, const AttributedText &text)
         font.setBold(style.bold);
         font.setItalic(style.italic);
         font.setUnderline(style.underlined);
+        font.setStrikeOut(style.struckOut);
         QTextCharFormat characters;
         characters.setFont(font);
         if (style.color)

@@ -171,6 +171,7 @@ TEST_F(KeyPanels, OneColumnRecordsAtATimeUntilASaveAndEachRecordingIsAnUndoStep)
     click("Capture ON Keys");
     strike(A);
     click("Capture OFF Keys");
+    EXPECT_FALSE(named<KeysParentView>("ON Keys").isEnabled());
     strike(Shift);
     form_->aboutToSave();
     strike(B);
@@ -202,6 +203,14 @@ TEST_F(KeyPanels, AKeyThatNoDeviceReportsIsTakenFromTheWindowAndNoneIsTakenTwice
     sendA(QEvent::KeyPress);
     settle(1);
     EXPECT_EQ(keysOf("other"), (QVariantList{down(A), up(A), down(A)}));
+
+    // What the programming types for a button is not the user's typing.
+    SimulatedHID mouse{testMachine(), HIDModels::mouse()};
+    const auto source = Sources::attach(mouse);
+    mouse.set(9, 1, 1);
+    sendA(QEvent::KeyRelease);
+    settle(1);
+    EXPECT_EQ(keysOf("other").size(), 3);
 }
 
 TEST_F(KeyPanels, RecordingIntoSeveralBlocksLeavesTheirOtherColumnAlone)
@@ -239,6 +248,25 @@ TEST_F(KeyPanels, KeysAreDroppedMovedAndDeletedInStepsOfTheirOwn)
     undo();
     EXPECT_EQ(on.keyEventNumbers(), (QVariantList{down(B), down(A), up(A)}));
     EXPECT_EQ(off.keyEventNumbers(), QVariantList{up(B)});
+}
+
+TEST_F(KeyPanels, KeysDraggedBetweenTwoInspectorsOfOneBlockAreNotLost)
+{
+    inspect({"keys"});
+    auto &from = named<KeysParentView>("ON Keys");
+    const auto first = std::move(form_);
+    inspect({"keys"});
+    from.selectAll();
+    named<KeysParentView>("ON Keys").insertKeys(SingleKeyEvent::eventsWithArray({down(B)}), 0, &from);
+    EXPECT_TRUE(keysOf("keys").contains(down(B)));
+}
+
+TEST_F(KeyPanels, AHigherWindowShowsMoreOfALongSequence)
+{
+    inspect({"keys"});
+    form_->resize(form_->width(), 800);
+    settle();
+    EXPECT_GT(named<KeysParentView>("ON Keys").height(), 600);
 }
 
 } // namespace

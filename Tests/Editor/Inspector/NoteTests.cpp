@@ -1,0 +1,138 @@
+#include "Support/Programming.h"
+
+#include "Basics/CorvaneUndoManager.h"
+#include "Editor/Application/Commands.h"
+#include "Editor/Inspector/NoteView.h"
+#include "Programming/ElementNote.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QColorDialog>
+#include <QFontDialog>
+#include <QTest>
+#include <QTextEdit>
+
+using namespace Platform;
+using enum TextAlignment;
+
+namespace
+{
+
+using Runs = QList<AttributedText::Run>;
+
+class Notes : public testing::Test
+{
+protected:
+    Notes()
+    {
+        NoteView::offerCommands(&view_, [this] { return &view_; });
+        view_.show();
+        select({"a"});
+    }
+    ~Notes() override { undoManager_->removeAllActions(); }
+
+    void select(const QStringList &names)
+    {
+        Selection::Elements blocks;
+        for (const QString &name : names)
+            blocks.push_back(shared(&programming_.block(name)));
+        view_.displayElements(blocks);
+    }
+
+    void type(const QByteArray &keys) const
+    {
+        for (const char key : keys) {
+            QTest::keyClick(&field_, key);
+            undoManager_->endTurn();
+        }
+    }
+
+    bool perform(Command command)
+    {
+        const bool wasEnabled = Commands::perform(command, &view_);
+        undoManager_->endTurn();
+        return wasEnabled;
+    }
+
+    template <class Dialog>
+    Dialog &dialogOf(const QString &buttonName) const
+    {
+        for (auto *button : view_.findChildren<QAbstractButton *>())
+            if (button->accessibleName() == buttonName)
+                button->click();
+        return *view_.findChildren<Dialog *>(Qt::FindDirectChildrenOnly).last();
+    }
+
+    Runs runs(const QString &name = "a") const
+    {
+        return programming_.block(name).note()->attributedText().runs();
+    }
+
+    Programming programming_{{{"a", "Delay"}, {"b", "Dwell"}}};
+    const std::shared_ptr<CorvaneUndoManager> undoManager_ = CorvaneUndoManager::currentUndoManager();
+    NoteView view_;
+    QTextEdit &field_ = *view_.findChild<QTextEdit *>();
+};
+
+TEST_F(Notes, AnEmptyLineCanBeTypedAndKeepsTheStyle)
+{
+    perform(Command::AlignRight);
+    type("\rone\r\rtwo");
+    EXPECT_EQ(runs(), (Runs{{"\none\n\ntwo", {.alignment = Right}}}));
+}
+
+TEST_F(Notes, AParagraphIsAlignedBeforeItIsTypedAndAsAWhole)
+{
+    type("one\r");
+    perform(Command::AlignLeft);
+    type("two");
+    EXPECT_EQ(runs(), (Runs{{"one\n", {}}, {"two", {.alignment = Left}}}));
+
+    // Joined to the first and parted again, it stands as the field shows it.
+    QTest::keyClick(&field_, Qt::Key_Home);
+    type("\b\r");
+    EXPECT_EQ(field_.alignment(), Qt::AlignHCenter);
+    EXPECT_EQ(runs(), (Runs{{"one\ntwo", {}}}));
+}
+
+TEST_F(Notes, AColourGoesToTheSelectedTextAndAFontToAllOfNotesThatDiffer)
+{
+    type("ab");
+    QTest::keyClick(&field_, Qt::Key_Left, Qt::ShiftModifier);
+    auto &colors = dialogOf<QColorDialog>("Color…");
+    colors.setCurrentColor(Qt::red);
+    colors.accept();
+    const Runs coloured{{"a", {}}, {"b", {.color = 0xFF0000}}};
+    EXPECT_EQ(runs(), coloured);
+
+    select({"b"});
+    type("c");
+    select({"a", "b"});
+    auto &fonts = dialogOf<QFontDialog>("Font…");
+    QFont font = fonts.currentFont();
+    font.setPointSize(18);
+    font.setStrikeOut(true);
+    fonts.setCurrentFont(font);
+    fonts.accept();
+    const TextStyle large{.fontSize = 18, .struckOut = true};
+    EXPECT_EQ(runs(), (Runs{{"a", large}, {"b", {.fontSize = 18, .struckOut = true, .color = 0xFF0000}}}));
+    EXPECT_EQ(runs("b"), (Runs{{"c", large}}));
+    const AttributedText text = programming_.block("a").note()->attributedText();
+    EXPECT_EQ(AttributedText::fromRTF(text.rtf()), text);
+
+    undoManager_->endTurn();
+    undoManager_->undo();
+    EXPECT_EQ(runs(), coloured);
+    EXPECT_EQ(runs("b"), (Runs{{"c", {}}}));
+}
+
+TEST_F(Notes, TheCommandsNeedABlockAndAlignmentThePanelInSight)
+{
+    view_.hide();
+    EXPECT_TRUE(Commands::state(Command::ChooseFont, &view_).enabled);
+    EXPECT_FALSE(perform(Command::Justify));
+    select({});
+    EXPECT_FALSE(perform(Command::ChooseFont));
+}
+
+} // namespace
