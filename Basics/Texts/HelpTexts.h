@@ -79,7 +79,8 @@ inline constexpr HelpText helpTexts[] = {
                                   "held down. It can be made to depend on Modifier building blocks.")},
     {"ButtonGroupElement", "BuildingBlock_ButtonGroup",
      QT_TRANSLATE_NOOP("Gantrix", "A Button Group is ON while all of the chosen buttons of a device are "
-                                  "held down, or while any of them is.")},
+                                  "held down, or while any of them is. A button can also be chosen to "
+                                  "count while it is up.")},
     {"ComparatorElement", "BuildingBlock_Comparator",
      QT_TRANSLATE_NOOP("Gantrix", "A Comparator compares its left number with its right one. Its output "
                                   "is ON while the comparison holds.")},
