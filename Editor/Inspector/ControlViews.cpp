@@ -1,6 +1,7 @@
 #include "Basics/CorvaneUndoManager.h"
 #include "Editor/Application/Commands.h"
 #include "Editor/Inspector/PropertiesController.h"
+#include "Editor/Workspace/ItemTransfer.h"
 #include "Kit/Look.h"
 #include "Platform/Overloaded.h"
 #include "Programming/Timing/TimingElement.h"
@@ -12,6 +13,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMenu>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRadioButton>
@@ -26,17 +28,23 @@ using namespace Inspector;
 
 std::optional<double> Inspector::numberFromText(const QString &text, Number format)
 {
-    const QLocale locale;
+    QLocale locale;
     QString digits = text.trimmed();
     if (digits.endsWith(locale.decimalPoint()))
         digits.chop(locale.decimalPoint().size());
     if (format == Number::ElementValue)
         return CorvaneElement::elementValueFromString(digits);
 
+    // "0.125" is never 125, also where the language groups thousands with a point.
+    const bool mayBeGrouped = format != Number::Hundredths && !digits.startsWith('0');
+    if (!mayBeGrouped)
+        locale.setNumberOptions(QLocale::RejectGroupSeparator);
     bool isNumber = false;
     double number = locale.toDouble(digits, &isNumber);
     if (!isNumber) // the point of the keypad, where the language writes a comma
         number = digits.toDouble(&isNumber);
+    if (!isNumber && mayBeGrouped) // "1,000" with a digit more or less
+        number = locale.toDouble(digits.remove(locale.groupSeparator()), &isNumber);
     if (!isNumber || !std::isfinite(number) || (format == Number::Count && number < 0))
         return {};
     if (format == Number::Integer || format == Number::Count)
@@ -97,23 +105,62 @@ int indexOf(const std::vector<Choice> &choices, const QVariant &value)
     return found == choices.end() ? -1 : int(found - choices.begin());
 }
 
-class UndoKeys : public QObject
+/// Keeps a field from taking for itself what is meant for the programming.
+class FieldFilter : public QObject
 {
 public:
-    using QObject::QObject;
+    explicit FieldFilter(QWidget *field) : QObject(field), field_(field) {}
 
 private:
-    bool eventFilter(QObject *field, QEvent *event) override
+    bool eventFilter(QObject *, QEvent *event) override
     {
-        if (event->type() != QEvent::KeyPress)
+        switch (event->type()) {
+        case QEvent::KeyPress:
+            return performsUndo(*static_cast<QKeyEvent *>(event));
+        case QEvent::ContextMenu:
+            return showsMenuWithoutUndo(static_cast<QContextMenuEvent *>(event)->globalPos());
+        case QEvent::DragEnter:
+        case QEvent::DragMove:
+        case QEvent::Drop:
+            // Our own items carry a text for other programs only.
+            if (ItemTransfer::contentOf(*static_cast<QDropEvent *>(event)->mimeData()) ==
+                ItemTransfer::Nothing)
+                return false;
+            event->ignore();
+            return true;
+        default:
             return false;
-        const auto *key = static_cast<QKeyEvent *>(event);
-        const bool isUndo = key->matches(QKeySequence::Undo);
-        if (!isUndo && !key->matches(QKeySequence::Redo))
+        }
+    }
+
+    bool performsUndo(const QKeyEvent &key) const
+    {
+        const bool isUndo = key.matches(QKeySequence::Undo);
+        if (!isUndo && !key.matches(QKeySequence::Redo))
             return false;
-        Commands::perform(isUndo ? Command::Undo : Command::Redo, static_cast<QWidget *>(field));
+        // What is still being typed is the last edit, not the one before it.
+        for (QWidget *widget = field_; widget; widget = widget->parentWidget())
+            if (auto *view = dynamic_cast<ControlView *>(widget))
+                view->finishEditing();
+        Commands::perform(isUndo ? Command::Undo : Command::Redo, field_);
         return true;
     }
+
+    /// A line's own undo can't be switched off, and would count as a new edit.
+    bool showsMenuWithoutUndo(const QPoint &place) const
+    {
+        auto *line = qobject_cast<QLineEdit *>(field_);
+        if (!line)
+            return false;
+        QMenu *menu = line->createStandardContextMenu();
+        menu->setAttribute(Qt::WA_DeleteOnClose);
+        for (QAction *action : menu->actions())
+            action->setVisible(action->objectName() != "edit-undo" && action->objectName() != "edit-redo");
+        menu->popup(place);
+        return true;
+    }
+
+    QWidget *field_;
 };
 
 /// What the user types stays as typed until they are done, or until something else changes the value.
@@ -122,7 +169,7 @@ class FieldView : public ControlView
 public:
     FieldView(PropertiesController &controller, const Control &control) : ControlView(controller, control)
     {
-        passUndoKeysOn(field_);
+        prepareField(field_);
         connect(field_, &QLineEdit::textEdited, this, [this](const QString &text) {
             isTyping_ = true;
             field_->setPlaceholderText({});
@@ -245,7 +292,7 @@ public:
         field_->setTabChangesFocus(true);
         field_->setMinimumHeight(4 * fontMetrics().lineSpacing() + 12);
         field_->installEventFilter(this);
-        passUndoKeysOn(field_);
+        prepareField(field_);
         addMain(field_);
         connect(field_, &QPlainTextEdit::textChanged, this, [this] {
             if (text() != shown_)
@@ -300,10 +347,13 @@ public:
 
     void display(const QVariant &value) override
     {
-        box_->setCheckState(!value.isValid()           ? Qt::PartiallyChecked
+        // Values that differ may all mean on: an enabled item runs, or waits for its group.
+        const auto isOff = [this](const auto &element) { return isSame(valueIn(*element), kind_.off); };
+        const bool isMixed = !value.isValid() && std::ranges::any_of(controller_.elements(), isOff);
+        box_->setCheckState(isMixed                    ? Qt::PartiallyChecked
                             : isSame(value, kind_.off) ? Qt::Unchecked
                                                        : Qt::Checked);
-        box_->setTristate(!value.isValid());
+        box_->setTristate(isMixed);
     }
 
 private:
@@ -443,9 +493,7 @@ public:
 
     void display(const QVariant &) override
     {
-        Values ofLast;
-        controller_.elements().back()->addPropertiesToDictionary(ofLast);
-        const double position = kind_.positionOf(ofLast.value(control_.property).toDouble());
+        const double position = kind_.positionOf(valueIn(*controller_.elements().back()).toDouble());
         const QSignalBlocker quiet(slider_);
         slider_->setValue(qRound(std::clamp(position, 0.0, kind_.length)));
     }
@@ -546,6 +594,13 @@ void ControlView::addMain(QWidget *widget, int stretch)
         widget->setAccessibleName(localized(name));
 }
 
+QVariant ControlView::valueIn(const CorvaneElement &element) const
+{
+    Values values;
+    element.addPropertiesToDictionary(values);
+    return values.value(control_.property);
+}
+
 void ControlView::write(const QVariant &value)
 {
     const auto &kind = control_.kind;
@@ -560,6 +615,12 @@ void ControlView::updateToolTips(bool areWanted)
     setToolTip(areWanted && control_.toolTip ? localized(control_.toolTip) : QString());
 }
 
-void ControlView::passUndoKeysOn(QWidget *field) { field->installEventFilter(new UndoKeys(field)); }
+void ControlView::prepareField(QWidget *field)
+{
+    auto *filter = new FieldFilter(field);
+    field->installEventFilter(filter);
+    if (const auto *area = qobject_cast<QAbstractScrollArea *>(field))
+        area->viewport()->installEventFilter(filter);
+}
 
 QString ControlView::differingText() { return '<' + localized("Multiple") + '>'; }

@@ -1,5 +1,6 @@
 #include "Editor/Inspector/CustomViews.h"
 
+#include "Editor/Application/Commands.h"
 #include "Editor/Inspector/CollectionDropImageView.h"
 #include "Editor/Inspector/PropertiesController.h"
 #include "Editor/Workspace/ItemTransfer.h"
@@ -22,6 +23,21 @@ namespace
 {
 
 enum Column { Input, Output };
+
+/// Tab and the arrows go from cell to cell. In a tree they know only rows.
+class Table : public QTreeWidget
+{
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override
+    {
+        const QModelIndex cell = currentIndex();
+        if (action == MoveLeft || action == MoveRight)
+            return cell.siblingAtColumn(action == MoveLeft ? Input : Output);
+        if (action != MoveNext && action != MovePrevious)
+            return QTreeWidget::moveCursor(action, modifiers);
+        const int next = 2 * cell.row() + cell.column() + (action == MoveNext ? 1 : -1);
+        return model()->index(next / 2, next % 2);
+    }
+};
 
 /// Its cells hold numbers, so that they sort as such. An output that the blocks differ in holds none.
 class ExchangeTable : public ControlView
@@ -57,6 +73,10 @@ public:
         });
         connect(table_, &QTreeWidget::itemSelectionChanged, this,
                 [this] { remove_->setEnabled(!table_->selectedItems().isEmpty()); });
+        // Or they would go on to the blocks on the page.
+        Commands::offer(table_, {{Command::SelectAll, [this] { table_->selectAll(); }},
+                                 {Command::Delete, [this] { remove_->click(); },
+                                  [this] { return CommandState{remove_->isEnabled()}; }}});
         connect(table_->header(), &QHeaderView::sortIndicatorChanged, table_, &QTreeWidget::sortItems);
     }
 
@@ -74,7 +94,9 @@ public:
 
     void finishEditing() override
     {
-        if (auto *field = table_->findChild<QLineEdit *>(); field && field->isVisible()) {
+        for (QLineEdit *field : table_->findChildren<QLineEdit *>()) {
+            if (field->isHidden()) // it is done, and about to be deleted
+                continue;
             Q_EMIT table_->itemDelegate()->commitData(field);
             Q_EMIT table_->itemDelegate()->closeEditor(field);
         }
@@ -100,13 +122,15 @@ private:
                               const QModelIndex &) const override
         {
             auto *field = new QLineEdit(parent);
-            passUndoKeysOn(field);
+            prepareField(field);
             return field;
         }
         void setModelData(QWidget *field, QAbstractItemModel *, const QModelIndex &cell) const override
         {
-            owner_.takeEdit(*owner_.table_->topLevelItem(cell.row()), cell.column(),
-                            static_cast<QLineEdit *>(field)->text());
+            // An output that the blocks differ in is empty without the user's having emptied it.
+            if (const auto *line = static_cast<QLineEdit *>(field);
+                line->isModified() || cell.data().isValid())
+                owner_.takeEdit(*owner_.table_->topLevelItem(cell.row()), cell.column(), line->text());
         }
         void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &cell) const override
         {
@@ -166,7 +190,7 @@ private:
         });
     }
 
-    QTreeWidget *table_ = new QTreeWidget;
+    QTreeWidget *table_ = new Table;
     QPushButton *add_ = new QPushButton(localized("Add"));
     QPushButton *remove_ = new QPushButton(localized("Remove"));
     QVariant shown_;
@@ -210,6 +234,8 @@ private:
         if (event->type() != QEvent::DragEnter && event->type() != QEvent::Drop)
             return false;
         auto *drop = static_cast<QDropEvent *>(event);
+        if (!drop->mimeData()->hasFormat(ElementCollectionIdentifiersPboardType))
+            return false;
         const ProgrammingItems::Items items = ItemTransfer::draggedItems(*drop->mimeData());
         if (items.empty())
             return false;

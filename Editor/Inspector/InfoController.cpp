@@ -2,6 +2,7 @@
 
 #include "Basics/CorvanePrefs.h"
 #include "Basics/CorvaneUndoManager.h"
+#include "Basics/StartupStep.h"
 #include "Editor/Application/Commands.h"
 #include "Editor/Application/EditorDelegate.h"
 #include "Editor/Inspector/Help.h"
@@ -11,6 +12,7 @@
 #include "Kit/Look.h"
 #include "Programming/ElementCollection.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QComboBox>
 #include <QLabel>
@@ -29,9 +31,6 @@ namespace
 constexpr auto panelKey = "PanelSelection";
 constexpr int edge = 12;
 constexpr QSize firstSize{PropertiesController::formWidth + 2 * edge, 400};
-
-/// What the last window remembered of its panels; a new one starts from it.
-QVariantMap sharedControllerValues;
 
 class Hairline : public QWidget
 {
@@ -95,7 +94,7 @@ bool isRemoved(const std::shared_ptr<CorvaneElement> &element) { return !element
 
 InfoController::InfoController(QWidget *mainWindow)
     : ToolWindow(mainWindow),
-      persistentControllerValues_(sharedControllerValues),
+      persistentControllerValues_(PropertiesController::sharedMemory()),
       popUp_(new QComboBox),
       lock_(makeButton("LockOpen", localized("Lock"))),
       helpButton_(makeButton("Help", localized("Gantrix Help"))),
@@ -108,6 +107,7 @@ InfoController::InfoController(QWidget *mainWindow)
       helpContent_(asText(new QLabel)),
       helpLabel_(asText(new Explanation))
 {
+    postStartupStep(nullptr, localized("Building Inspector window…"));
     setWindowTitle(localized("Inspector"));
     properties_->addWidget(propertiesLabel_, 1);
     addPanel(*panels_)->addWidget(noteView_);
@@ -162,11 +162,7 @@ InfoController::InfoController(QWidget *mainWindow)
 }
 
 /// The form goes first: it writes to the values that are remembered here.
-InfoController::~InfoController()
-{
-    delete propertiesController_;
-    sharedControllerValues.insert(persistentControllerValues_);
-}
+InfoController::~InfoController() { delete propertiesController_; }
 
 std::unique_ptr<ToolWindowList> InfoController::restoreWindows(QWidget *mainWindow)
 {
@@ -241,6 +237,14 @@ bool InfoController::isFirstUnlockedInfoController()
     return false;
 }
 
+/// Left to itself, Qt gives the keyboard to the pop-up of panels, whichever box was clicked.
+void InfoController::changeEvent(QEvent *event)
+{
+    if (event->type() == QEvent::ActivationChange && QApplication::activeWindow() == this && !focusWidget())
+        setFocus();
+    ToolWindow::changeEvent(event);
+}
+
 void InfoController::closeEvent(QCloseEvent *) { aboutToSave(); }
 
 void InfoController::aboutToSave()
@@ -304,7 +308,6 @@ void InfoController::updateSelection(const Elements &elements, const QVariantMap
             isFirstUnlockedInfoController() && propertiesController_->isVisible())
             propertiesController_->beginCapture();
     }
-    sharedControllerValues.insert(persistentControllerValues_);
     noteView_->displayElements(elements);
     updateTexts();
 }

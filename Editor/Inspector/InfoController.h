@@ -40,6 +40,7 @@ public:
     PropertiesController *propertiesController() const { return propertiesController_; }
 
 protected:
+    void changeEvent(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
 
 private:

@@ -150,7 +150,7 @@ NoteView::NoteView()
     text_->setTabChangesFocus(true);
     text_->setMinimumHeight(48);
     text_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
-    ControlView::passUndoKeysOn(text_);
+    ControlView::prepareField(text_);
     setFocusProxy(text_);
     connect(text_, &QTextEdit::textChanged, this, [this] { writeText(text_); });
     connect(text_, &QTextEdit::cursorPositionChanged, this, &NoteView::updateAlignment);

@@ -62,6 +62,12 @@ PropertiesController::~PropertiesController()
         widget->clearFocus();
 }
 
+QVariantMap &PropertiesController::sharedMemory()
+{
+    static QVariantMap memory;
+    return memory;
+}
+
 void PropertiesController::layOut(const Panel &panel, QVariantMap &memory)
 {
     int labelWidth = narrowestLabel;
@@ -92,7 +98,7 @@ void PropertiesController::layOut(const Panel &panel, QVariantMap &memory)
         connect(tabs, &QTabWidget::tabBarClicked, this, [this] { aboutToSave(); });
         connect(tabs, &QTabWidget::currentChanged, this, [&memory, key](int index) {
             if (index >= 0)
-                memory[key] = index;
+                memory[key] = sharedMemory()[key] = index;
         });
     }
 }

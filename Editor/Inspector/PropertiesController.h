@@ -28,14 +28,15 @@ public:
     virtual int neededWidth() const { return minimumSizeHint().width(); }
 
     const Inspector::Control &control() const { return control_; }
-    /// In a field, the keys for undo and redo are those of the programming.
-    static void passUndoKeysOn(QWidget *field);
+    /// In the field, undo and redo are those of the programming, and dragged items don't type their names.
+    static void prepareField(QWidget *field);
     /// "<Multiple>"
     static QString differingText();
 
 protected:
     /// Adds the widget that the user works with. It gets the row's name.
     void addMain(QWidget *widget, int stretch = 1);
+    QVariant valueIn(const CorvaneElement &element) const;
     void write(const QVariant &value);
 
     PropertiesController &controller_;
@@ -53,6 +54,9 @@ public:
     /// `memory` keeps the chosen tab from one form to the next, and outlives this.
     PropertiesController(const Inspector::Panel &panel, Inspector::Elements elements, QVariantMap &memory);
     ~PropertiesController() override;
+
+    /// What was last remembered in any window; a new one starts from it.
+    static QVariantMap &sharedMemory();
 
     const Inspector::Elements &elements() const { return elements_; }
     const Inspector::Values &values() const { return values_; }

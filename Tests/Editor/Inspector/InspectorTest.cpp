@@ -117,6 +117,23 @@ protected:
         Q_EMIT popUp.activated(index);
     }
 
+    ControlView &viewOf(const Control &row) const
+    {
+        for (QWidget *widget : window.findChildren<QWidget *>())
+            if (auto *view = dynamic_cast<ControlView *>(widget); view && &view->control() == &row)
+                return *view;
+        throw std::runtime_error(std::string("no view of ") + row.property);
+    }
+    /// Answers whether the widget took it.
+    static bool drop(const QMimeData &data, QWidget &widget)
+    {
+        QDragEnterEvent enter({5, 5}, Qt::CopyAction, &data, Qt::LeftButton, {});
+        QDropEvent event({5, 5}, Qt::CopyAction, &data, Qt::LeftButton, {});
+        QApplication::sendEvent(&widget, &enter);
+        QApplication::sendEvent(&widget, &event);
+        return event.isAccepted();
+    }
+
     static QVariantMap valuesOf(const Item &element)
     {
         QVariantMap values;
@@ -151,11 +168,10 @@ TEST_F(InspectorWindow, EveryControlOfEveryPanelChangesItsSettingInAllObjectsAsO
         select(both);
         PropertiesController *form = window.propertiesController();
         ASSERT_TRUE(form) << panel.name;
-        for (QWidget *widget : form->findChildren<QWidget *>()) {
-            const auto *view = dynamic_cast<ControlView *>(widget);
-            if (!view || !view->control().property || std::holds_alternative<Custom>(view->control().kind))
+        for (const Control &row : panel.controls) {
+            if (!row.property || std::holds_alternative<Custom>(row.kind))
                 continue;
-            const Control &row = view->control();
+            const ControlView *view = &viewOf(row);
             SCOPED_TRACE(std::string(panel.name) + ": " + row.property);
             if (row.enabledBy) {
                 for (const bool isOn : {false, true}) {
@@ -172,11 +188,11 @@ TEST_F(InspectorWindow, EveryControlOfEveryPanelChangesItsSettingInAllObjectsAsO
 
             EXPECT_NE(view->focusProxy()->accessibleName(), "");
             if (auto *line = view->findChild<QLineEdit *>()) {
-                type(*line, "7");
+                type(*line, "17");
                 QTest::keyClick(line, Qt::Key_Return);
-                EXPECT_EQ(line->text(), "7");
+                EXPECT_EQ(line->text(), "17");
             } else if (auto *lines = view->findChild<QPlainTextEdit *>()) {
-                type(*lines, "7");
+                type(*lines, "17");
             } else if (auto *box = view->findChild<QCheckBox *>()) {
                 box->click();
             } else if (auto *popUp = view->findChild<QComboBox *>()) {
@@ -202,6 +218,56 @@ TEST_F(InspectorWindow, EveryControlOfEveryPanelChangesItsSettingInAllObjectsAsO
             EXPECT_EQ(faceOf(*form), face);
         }
     }
+}
+
+/// The table is checked against the objects: they take every choice that it offers, and it offers what they
+/// have.
+TEST_F(InspectorWindow, EveryChoiceIsStoredAndShownAndDifferingOnesShowAsSuch)
+{
+    for (const Panel &panel : panels())
+        for (const Control &row : panel.controls) {
+            const auto *radio = std::get_if<RadioButtons>(&row.kind);
+            const auto *popUp = std::get_if<PopUp>(&row.kind);
+            const auto *box = std::get_if<CheckBox>(&row.kind);
+            if (!radio && !popUp && !box)
+                continue;
+            SCOPED_TRACE(std::string(panel.name) + ": " + row.property);
+            const Items both{make(panel.classes.front()), make(panel.classes.front())};
+            for (const Item &each : row.enabledBy ? both : Items())
+                each->setProperties({{row.enabledBy, 1}});
+            select(both);
+            const ControlView &view = viewOf(row);
+            const auto buttons = view.findChildren<QAbstractButton *>();
+            auto *menu = view.findChild<QComboBox *>();
+            const auto shown = [&]() -> qsizetype {
+                if (box)
+                    return std::array{0, -1, 1}[size_t(view.findChild<QCheckBox *>()->checkState())];
+                const auto checked = std::ranges::find_if(buttons, &QAbstractButton::isChecked);
+                return menu                       ? menu->currentIndex()
+                       : checked == buttons.end() ? -1
+                                                  : checked - buttons.begin();
+            };
+            EXPECT_GE(shown(), 0);
+
+            const std::vector<Choice> choices =
+                box ? std::vector<Choice>{{box->off}, {box->on}}
+                    : (radio ? radio->choices : popUp->choices)(valuesOf(both[0]));
+            for (int index = 0; index < std::ssize(choices); ++index) {
+                if (!choices[size_t(index)].value.isValid())
+                    continue;
+                if (shown() != index)
+                    menu ? choose(*menu, index) : buttons[box ? 0 : index]->click();
+                settle();
+                EXPECT_EQ(shown(), index);
+                for (const Item &each : both)
+                    EXPECT_TRUE(areEqual(valuesOf(each)[row.property], choices[size_t(index)].value))
+                        << index;
+            }
+
+            both[1]->setProperties({{row.property, shown() == 0 ? 1 : choices.front().value}});
+            settle();
+            EXPECT_EQ(shown(), -1);
+        }
 }
 
 /// With INSPECTOR_SHEET set to a file, this also leaves a picture of all the panels there.
@@ -314,7 +380,9 @@ TEST_F(InspectorWindow, TypedTextBecomesAValueByTheRuleOfItsField)
         {"IntegerProductElement", "ValueOffset", "Constant", "", 1, "1"},
         {"IntegerProductElement", "ValueOffset", "Constant", "2.50", 2.5, "2.5"},
         {"IntegerSumElement", "ValueOffset", "Constant", "", 0, "0"},
+        {"IntegerSumElement", "ValueOffset", "Constant", "1,0000", 10000, "10,000"},
         {"CounterElement", "MaximumValue", "Maximum", "12.6", 13, "13"},
+        {"CounterElement", "MaximumValue", "Maximum", "-70000", -65535, "-65,535"},
         {"CounterElement", "Increment", "Increment", "-4", 4, "4"},
         {"ScrollWheelElement", "Movement", "Distance", "-2", -2, "-2"},
         {"ModifierElement", "Name", "Name", "", "", ""},
@@ -332,6 +400,51 @@ TEST_F(InspectorWindow, TypedTextBecomesAValueByTheRuleOfItsField)
         EXPECT_EQ(valuesOf(element)[property], stored);
         EXPECT_EQ(field.text(), shown);
     }
+}
+
+TEST(InspectorNumbers, APointIsNoSeparatorOfThousandsWhereAFractionIsMeant)
+{
+    QLocale::setDefault(QLocale::German);
+    EXPECT_EQ(numberFromText("1.250", Number::Hundredths), 1.25);
+    EXPECT_EQ(numberFromText("0.125", Number::Decimal), 0.125);
+    EXPECT_EQ(numberFromText("2.5", Number::Decimal), 2.5);
+    EXPECT_EQ(numberFromText(textFromNumber(1250.5, Number::Decimal), Number::Decimal), 1250.5);
+}
+
+TEST_F(InspectorWindow, EnabledItemsShowAsSuchWhetherOrNotTheirGroupLetsThemRun)
+{
+    item("C")->doDisable();
+    select(items("c1,p"));
+    QCheckBox &box = control<QCheckBox>("Enabled");
+    EXPECT_EQ(box.checkState(), Qt::Checked);
+    box.click();
+    EXPECT_EQ(shape(), "A[a1,a2,a3,B[b1]],-C[-c1],-p");
+}
+
+TEST_F(InspectorWindow, TheUndoKeyTakesBackANameThatIsStillBeingTyped)
+{
+    select({make("VirtualMouse", {{"Name", "Left"}})});
+    item("p")->doDisable();
+    QLineEdit &field = control<QLineEdit>("Name");
+    type(field, "Right");
+    QTest::keySequence(&field, QKeySequence::Undo);
+    settle();
+    EXPECT_EQ(field.text(), "Left");
+    EXPECT_EQ(item("p")->enabledState(), EnabledState::Disabled);
+}
+
+TEST_F(InspectorWindow, FieldsTakeDroppedTextButNotTheTitleOfAnItem)
+{
+    QMimeData text;
+    text.setText("dropped");
+    const auto expectOnlyText = [&](QWidget &field) {
+        EXPECT_FALSE(drop(*ItemTransfer::dragData(items("a2")), field));
+        EXPECT_TRUE(drop(text, field));
+    };
+    select(items("a1"));
+    expectOnlyText(control<QLineEdit>("Name"));
+    select({make("KeyboardStringElement")});
+    expectOnlyText(*control<QPlainTextEdit>("ON Text").viewport());
 }
 
 TEST_F(InspectorWindow, DifferingValuesShowAsSuchAndAnEmptiedFieldLeavesThem)
@@ -433,6 +546,7 @@ TEST_F(InspectorWindow, RemembersItsPanelAndTabAndFollowsTheToolTipSetting)
 {
     select({make("MultiClickElement")});
     window.findChild<QTabWidget *>()->setCurrentIndex(1);
+    EXPECT_EQ(InfoController(nullptr).findChild<QTabWidget *>()->currentIndex(), 1);
     select({make("MultiClickElement")});
     EXPECT_EQ(window.findChild<QTabWidget *>()->currentIndex(), 1);
 
@@ -480,12 +594,19 @@ TEST_F(InspectorWindow, SoundsAreFoundByNameAndAnUnknownOneChoosesNothing)
 TEST_F(InspectorWindow, AnItemDroppedOnTheFormBecomesTheTarget)
 {
     select({make("PropertyElement")});
-    const auto data = ItemTransfer::dragData(items("a2"));
-    QDragEnterEvent enter({5, 5}, Qt::CopyAction, data.get(), Qt::LeftButton, {});
-    QDropEvent drop({5, 5}, Qt::CopyAction, data.get(), Qt::LeftButton, {});
-    QApplication::sendEvent(window.propertiesController(), &enter);
-    QApplication::sendEvent(window.propertiesController(), &drop);
+    drop(*ItemTransfer::dragData(items("a2")), *window.propertiesController());
     EXPECT_TRUE(says("a2"));
+}
+
+TEST_F(InspectorWindow, TabLeadsFromTheInputOfANewExchangeToItsOutput)
+{
+    const Item block = make("NumberExchangeElement");
+    select({block});
+    control<QAbstractButton>("Add").click();
+    type(*window.focusWidget(), "5\t");
+    type(*window.focusWidget(), "50");
+    post(EditorDelegateAboutToSave);
+    EXPECT_TRUE(areEqual(valuesOf(block)["ExchangeDict"], QVariantMap{{"5", 50}}));
 }
 
 TEST_F(InspectorWindow, ExchangesInWhichBlocksDifferSurviveEdits)
@@ -500,6 +621,9 @@ TEST_F(InspectorWindow, ExchangesInWhichBlocksDifferSurviveEdits)
         post(EditorDelegateAboutToSave);
         QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     };
+    table.editItem(table.topLevelItem(1), 1);
+    post(EditorDelegateAboutToSave); // nothing was typed
+    QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     edit(1, 0, "8");
     edit(0, 1, "55");
     EXPECT_TRUE(areEqual(valuesOf(both[0])["ExchangeDict"], QVariantMap{{"5", 55}}));
@@ -510,6 +634,10 @@ TEST_F(InspectorWindow, ExchangesInWhichBlocksDifferSurviveEdits)
     EXPECT_TRUE(areEqual(valuesOf(both[1])["ExchangeDict"], QVariantMap{{"17", 70}}));
     undoAndShow();
     EXPECT_EQ(table.topLevelItemCount(), 2);
+
+    Commands::perform(Command::SelectAll, &table);
+    Commands::perform(Command::Delete, &table);
+    EXPECT_TRUE(valuesOf(both[1])["ExchangeDict"].toMap().isEmpty());
 }
 
 TEST_F(InspectorWindow, NotesAreTypedAndAlignedForAllSelectedBlocks)
