@@ -154,8 +154,7 @@ private:
             return false;
         QMenu *menu = line->createStandardContextMenu();
         menu->setAttribute(Qt::WA_DeleteOnClose);
-        for (QAction *action : menu->actions())
-            action->setVisible(action->objectName() != "edit-undo" && action->objectName() != "edit-redo");
+        qDeleteAll(menu->actions().first(3)); // Undo, Redo and the line below them
         menu->popup(place);
         return true;
     }

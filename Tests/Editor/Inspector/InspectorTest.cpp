@@ -22,6 +22,7 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMenu>
 #include <QPainter>
 #include <QPlainTextEdit>
 #include <QRadioButton>
@@ -475,6 +476,12 @@ TEST_F(InspectorWindow, ARunOfEditsIsOneStepWhichTheUndoKeyTakesBackInAField)
     QLineEdit &field = control<QLineEdit>("Duration");
     type(field, "0.25");
     control<QRadioButton>("Continue Delay").click();
+
+    QContextMenuEvent click(QContextMenuEvent::Mouse, {}, {});
+    QApplication::sendEvent(&field, &click);
+    auto *menu = field.findChild<QMenu *>();
+    EXPECT_TRUE(menu->actions().first()->text().startsWith("Cu&t"));
+    menu->close();
 
     QTest::keySequence(&field, QKeySequence::Undo);
     settle();
