@@ -169,6 +169,10 @@ TEST_F(InspectorWindow, EveryControlOfEveryPanelChangesItsSettingInAllObjectsAsO
         select(both);
         PropertiesController *form = window.propertiesController();
         ASSERT_TRUE(form) << panel.name;
+        for (const QWidget *widget : form->findChildren<QWidget *>())
+            if (widget->inherits("QAbstractButton") || widget->inherits("QComboBox")) {
+                EXPECT_FALSE(widget->focusPolicy() & Qt::ClickFocus) << panel.name;
+            }
         for (const Control &row : panel.controls) {
             if (!row.property || std::holds_alternative<Custom>(row.kind))
                 continue;
@@ -590,12 +594,20 @@ TEST_F(InspectorWindow, ControlsThatDependOnOthersFollowAtOnce)
 
 TEST_F(InspectorWindow, SoundsAreFoundByNameAndAnUnknownOneChoosesNothing)
 {
-    testMachine().otherPrograms().installedSounds = {{Sounds::Place::System, {"/sounds/bell.oga"}}};
+    testMachine().otherPrograms().installedSounds = {{Sounds::Place::System, {"/sounds/bell.oga"}},
+                                                     {Sounds::Place::User, {"/mine/horn.wav"}}};
     select({make("BeepElement", {{"OnSoundURL", QString(BeepElement::namedSoundURL) + "/bell"},
                                  {"OffSoundURL", "file:///gone/gong.wav"}})});
     settle();
-    EXPECT_EQ(control<QComboBox>("ON Sound").currentText(), "bell");
+    EXPECT_EQ(control<QComboBox>("ON Sound").currentText().trimmed(), "bell");
     EXPECT_EQ(control<QComboBox>("OFF Sound").currentIndex(), -1);
+
+    testMachine().otherPrograms().installedSounds = {}; // the folders are not searched again
+    select({make("BeepElement")});
+    QStringList titles;
+    for (const QComboBox &menu = control<QComboBox>("ON Sound"); titles.size() < menu.count();)
+        titles << menu.itemText(int(titles.size()));
+    EXPECT_EQ(titles.join('|'), "None||System Alert Sound||System|   bell||User|   horn");
 }
 
 TEST_F(InspectorWindow, AnItemDroppedOnTheFormBecomesTheTarget)
