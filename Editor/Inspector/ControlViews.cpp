@@ -43,7 +43,8 @@ std::optional<double> Inspector::numberFromText(const QString &text, Number form
     double number = locale.toDouble(digits, &isNumber);
     if (!isNumber) // the point of the keypad, where the language writes a comma
         number = digits.toDouble(&isNumber);
-    if (!isNumber && mayBeGrouped) // "1,000" with a digit more or less
+    // "1,000" with a digit more or less. But where fractions count, "2,5" is more likely a slip than 25.
+    if (!isNumber && mayBeGrouped && format != Number::Decimal)
         number = locale.toDouble(digits.remove(locale.groupSeparator()), &isNumber);
     if (!isNumber || !std::isfinite(number) || (format == Number::Count && number < 0))
         return {};

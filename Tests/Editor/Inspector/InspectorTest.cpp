@@ -409,6 +409,7 @@ TEST_F(InspectorWindow, TypedTextBecomesAValueByTheRuleOfItsField)
 
 TEST(InspectorNumbers, APointIsNoSeparatorOfThousandsWhereAFractionIsMeant)
 {
+    EXPECT_EQ(numberFromText("2,5", Number::Decimal), std::nullopt);
     QLocale::setDefault(QLocale::German);
     EXPECT_EQ(numberFromText("1.250", Number::Hundredths), 1.25);
     EXPECT_EQ(numberFromText("0.125", Number::Decimal), 0.125);
