@@ -73,6 +73,8 @@ inline constexpr std::string_view otherTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "Building Blocks"),
     QT_TRANSLATE_NOOP("Gantrix", "Controls"),
     QT_TRANSLATE_NOOP("Gantrix", "Description"),
+    QT_TRANSLATE_NOOP("Gantrix", "Devices Unavailable…"),
+    QT_TRANSLATE_NOOP("Gantrix", "Gantrix cannot use all devices"),
 
     // Inspectors
     QT_TRANSLATE_NOOP("Gantrix", "Input"),

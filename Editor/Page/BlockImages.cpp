@@ -1,13 +1,17 @@
 #include "Editor/Page/BlockImages.h"
 
+#include "Editor/Application/EditorResources.h"
 #include "Editor/Page/Drawing.h"
 #include "Kit/Look.h"
+#include "Programming/Sources/DeviceElement.h"
+#include "Programming/Sources/SourceElement.h"
 
 #include <QApplication>
 #include <QPainter>
 #include <QPainterPath>
 
 #include <cmath>
+#include <set>
 
 using namespace Drawing;
 
@@ -149,6 +153,24 @@ Colors colorsOf(BlockColors family)
                                          {0x6E6E6E, 0x1E1E1E}, {0xB9B969, 0x6E6E37}, {0xAF8C82, 0x644B41}};
     static_assert(std::size(colors) == size_t(BlockColors::Property) + 1);
     return {colors[int(family)][0], colors[int(family)][1]};
+}
+
+ElementImageBuilder faceOf(const ActionElement &block)
+{
+    ElementImageBuilder face = block.imageBuilder();
+    if (qstrcmp(face.backgroundIcon, "GenericDevice") != 0)
+        return face;
+    const HIDDevice *device = nullptr;
+    if (const auto *controller = dynamic_cast<const DeviceElement *>(&block))
+        device = controller->deviceAttributes().get();
+    else if (const auto *control = dynamic_cast<const SourceElement *>(&block);
+             control && control->identity())
+        device = control->identity()->deviceAttributes().get();
+    static std::set<QByteArray> names; // faces only point to them
+    face.backgroundIcon =
+        names.insert(EditorResources::sharedResources().imageNameForDevice(device).toLatin1())
+            .first->constData();
+    return face;
 }
 
 QImage compositeImage(const ElementImageBuilder &face, bool withSelectionHighlight, qreal scale)

@@ -4,6 +4,8 @@
 
 #include <QImage>
 
+class ActionElement;
+
 /// The pictures that a page puts its blocks together from. Blocks with equal faces share them.
 namespace BlockImages
 {
@@ -19,6 +21,8 @@ struct Colors {
 };
 Colors colorsOf(BlockColors family);
 
+/// What the block says of itself, with the icon of its own device, which only the editor knows.
+ElementImageBuilder faceOf(const ActionElement &block);
 /// Body, stubs, icon and titles; a selected block's rim is white.
 QImage compositeImage(const ElementImageBuilder &face, bool withSelectionHighlight, qreal scale);
 /// In the accent colour while the page has the focus, otherwise grey.

@@ -134,8 +134,9 @@ void PagePainter::drawBodies()
                 BlockImages::selectionGlowImage(block->imageBuilder(), options_.isActive, scale_));
     for (const ActionElement *block : near_) {
         painter_.setOpacity(isHighlighted(block) ? 0.7 : 1);
-        painter_.drawImage(block->elementBounds(false).topLeft(),
-                           BlockImages::compositeImage(block->imageBuilder(), isHighlighted(block), scale_));
+        painter_.drawImage(
+            block->elementBounds(false).topLeft(),
+            BlockImages::compositeImage(BlockImages::faceOf(*block), isHighlighted(block), scale_));
     }
     painter_.setOpacity(1);
 }

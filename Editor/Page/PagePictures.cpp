@@ -45,7 +45,7 @@ QPixmap blockPicture(const ElementImageBuilder &face, qreal scale)
 QPixmap blockPicture(const QVariantMap &dictionary, qreal scale)
 {
     const auto block = ActionElement::actionElementWithDictionary(dictionary);
-    return block ? blockPicture(block->imageBuilder(), scale) : QPixmap();
+    return block ? blockPicture(BlockImages::faceOf(*block), scale) : QPixmap();
 }
 
 QPixmap dragPicture(const QPixmap &picture, double opacity)

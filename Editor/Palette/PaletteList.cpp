@@ -104,9 +104,17 @@ void PaletteList::mouseMoveEvent(QMouseEvent *event)
     if (!view)
         return;
     // The row may go with its device while the drag runs.
-    const QPointer mainWindow = window()->parentWidget();
+    const QPointer self = this;
     BlockDrag::run(this, view->item().dragData().release(), dragPicture(view->picture()),
                    view->gripAt(placeInRow_));
-    if (mainWindow) // the next keys are for what was dropped
+    if (self)
+        returnKeyboardToMainWindow(*this);
+}
+
+void PaletteList::mouseReleaseEvent(QMouseEvent *) { returnKeyboardToMainWindow(*this); }
+
+void returnKeyboardToMainWindow(const QWidget &partOfPalette)
+{
+    if (QWidget *mainWindow = partOfPalette.window()->parentWidget())
         mainWindow->activateWindow();
 }

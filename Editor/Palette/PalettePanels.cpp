@@ -1,9 +1,9 @@
 #include "Editor/Palette/PalettePanels.h"
-#include "Devices/UsedDevices.h"
 
 #include "Devices/Controls/HIDAdditions.h"
 #include "Devices/Sources/SourceController.h"
 #include "Devices/Types/KnownDevicesController.h"
+#include "Devices/UsedDevices.h"
 #include "Editor/Palette/PaletteDescriptionView.h"
 #include "Editor/Palette/PaletteList.h"
 #include "Editor/Palette/PaletteRows.h"
@@ -46,6 +46,7 @@ PaletteContentController::PaletteContentController(const QString &nameOfList)
     descriptionPane_->setBackgroundRole(QPalette::Base);
     descriptionPane_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     descriptionPane_->setMinimumHeight(leastDescriptionHeight);
+    setFocusProxy(items_);
     addWidget(items_);
     addWidget(descriptionPane_);
     setStretchFactor(0, 1); // the lists take a change of size

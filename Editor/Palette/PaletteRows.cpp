@@ -164,7 +164,9 @@ const QPixmap &PaletteItemView::picture()
 QRect PaletteItemView::imageFrame()
 {
     const QSize size = picture().deviceIndependentSize().toSize();
-    const int below = item_.isBlock() ? 5 : 14;
+    const int below = !item_.isBlock()    ? 14
+                      : item_.values.type ? 5
+                                          : 11; // bodies stand alike, with or without output
     return {QPoint((frame().width() - size.width()) / 2, height - below - size.height()), size};
 }
 

@@ -3,6 +3,8 @@
 #include "Basics/Localizers.h"
 #include "Basics/StartupStep.h"
 #include "Editor/Application/Commands.h"
+#include "Editor/Palette/DeviceProblemsButton.h"
+#include "Editor/Palette/PaletteList.h"
 #include "Editor/Palette/PalettePanels.h"
 #include "Kit/Look.h"
 #include "Platform/Values.h"
@@ -86,15 +88,22 @@ PaletteWindowController::PaletteWindowController(QWidget *mainWindow)
 {
     postStartupStep(nullptr, localized("Building Palette window…"));
     setWindowTitle(localized("Palette"));
+    setAttribute(Qt::WA_ShowWithoutActivating);
     popUp_->setAccessibleName(localized("Category"));
     popUp_->setFocusPolicy(Qt::TabFocus);
     for (const auto &content : contents)
         popUp_->addItem(localized(content.title), content.tag);
-    connect(popUp_, &QComboBox::activated, this, [this] { showContent(popUp_->currentData().toInt()); });
+    connect(popUp_, &QComboBox::activated, this, [this] {
+        showContent(popUp_->currentData().toInt());
+        if (!popUp_->hasFocus()) // only the Tab key gives it that
+            returnKeyboardToMainWindow(*this);
+    });
 
-    auto *bar = new QHBoxLayout;
+    auto *bar = new QVBoxLayout;
     bar->setContentsMargins(6, 6, 6, 6);
+    bar->setSpacing(6);
     bar->addWidget(popUp_);
+    bar->addWidget(new DeviceProblemsButton(this));
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins({});
     column->setSpacing(0);
@@ -103,6 +112,7 @@ PaletteWindowController::PaletteWindowController(QWidget *mainWindow)
     column->addLayout(panels_);
     panels_->addWidget(sources_);
     panels_->addWidget(objects_);
+    sources_->setFocus();
 
     setMinimumWidth(208); // a block beside a scroll bar
     resize(usualSize.boundedTo(screen()->availableSize() * 0.9));

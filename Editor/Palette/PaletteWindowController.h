@@ -21,8 +21,8 @@ public:
 
     QVariantMap windowState() const override;
     void restoreWindowState(const QVariantMap &state) override;
-    /// 1 shows the devices, the others a category of the block catalogue.
     void acquireLegacyWindowState() override;
+    /// 1 shows the devices, the others a category of the block catalogue.
     void showContent(int tag) override;
 
 private:

@@ -3,6 +3,7 @@
 #include "Editor/Application/EditorController.h"
 #include "Editor/Application/EditorDelegate.h"
 #include "Editor/Page/BlockDrag.h"
+#include "Editor/Page/BlockImages.h"
 #include "Editor/Page/BlockTransfer.h"
 #include "Editor/Palette/PaletteDescriptionView.h"
 #include "Editor/Palette/PaletteList.h"
@@ -16,6 +17,8 @@
 
 #include <QApplication>
 #include <QComboBox>
+#include <QMessageBox>
+#include <QPushButton>
 #include <QTest>
 
 #include <gmock/gmock.h>
@@ -176,6 +179,9 @@ TEST_F(Palette, ADraggedControlBecomesItsBlock)
     EXPECT_EQ(record->cookie(), Sources::cookieOf(*source, 9, 3));
     EXPECT_EQ(record->device()->product(), "Pad");
     EXPECT_EQ(view("Button 3").gripAt({0, 0}), QPoint(10, 10));
+    for (const char *title : {"Controller", "Button Group", "Button 3"})
+        EXPECT_STREQ(BlockImages::faceOf(*droppedBlock(view(title).item())).backgroundIcon,
+                     "GroupPage/VirtualJoystick");
 }
 
 TEST_F(Palette, ShowsControlsAsTheUserNamesAndHidesThem)
@@ -306,6 +312,62 @@ TEST(Palettes, OpenByCommandsAndComeBackAtTheNextStart)
     EXPECT_EQ(shownPalettes().size(), 0);
     post(CorvaneDidBecomeActiveNotification);
     EXPECT_EQ(shownPalettes().size(), 2);
+}
+
+TEST(Palettes, ComeBackUnminimizedWithTheMainWindow)
+{
+    PaletteWindowController window(nullptr);
+    window.showMinimized();
+    post(CorvaneWillResignActiveNotification);
+    post(CorvaneDidBecomeActiveNotification);
+    EXPECT_TRUE(window.isVisible());
+    EXPECT_FALSE(window.isMinimized());
+}
+
+TEST(Palettes, LeaveTheKeyboardToTheMainWindowUnlessTheyAreUsedWithIt)
+{
+    QWidget mainWindow;
+    mainWindow.show();
+    PaletteWindowController window(&mainWindow);
+    window.show();
+    auto &popUp = named<QComboBox>(window, "Category");
+    const auto activeAfter = [&](const std::function<void()> &use) {
+        window.activateWindow(); // as the window manager does at a click
+        QApplication::processEvents();
+        use();
+        QApplication::processEvents();
+        return QApplication::activeWindow();
+    };
+    for (const int index : {3, 0, 4})
+        EXPECT_EQ(activeAfter([&] {
+                      popUp.setCurrentIndex(index);
+                      Q_EMIT popUp.activated(index);
+                  }),
+                  &mainWindow);
+    auto &blocks = named<PaletteList>(window, "Building Blocks");
+    EXPECT_EQ(activeAfter([&] {
+                  QTest::mouseClick(blocks.viewport(), Qt::LeftButton, {}, {9, 70});
+              }),
+              &mainWindow);
+    EXPECT_EQ(blocks.currentRow(), 1);
+    popUp.setFocus();
+    EXPECT_EQ(activeAfter([&] { QTest::keyClick(&popUp, Qt::Key_Down); }), &window);
+}
+
+TEST(Palettes, TellOfDevicesThatCannotBeOpenedThoughTheyListThemNot)
+{
+    const EditorDelegate editor;
+    testMachine().settle();
+    const QWidget &mainWindow = *EditorController::sharedController();
+    SimulatedHID keypad(testMachine(), HIDModels::keypad());
+    keypad.openResult = resultExclusiveAccess;
+    Sources::attach(keypad);
+    auto &button = named<QPushButton>(mainWindow, "Devices Unavailable…");
+    button.click();
+    EXPECT_EQ(mainWindow.findChild<QMessageBox *>()->informativeText(), "You may not use Keypad.");
+    keypad.detach();
+    testMachine().settle();
+    EXPECT_FALSE(button.isVisible());
 }
 
 TEST(Palettes, OfferTheControlsAndTheConfigurationOfAVirtualMouse)

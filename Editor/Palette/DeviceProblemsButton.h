@@ -1,0 +1,16 @@
+#pragma once
+
+#include "Platform/Notifications.h"
+
+#include <QPushButton>
+
+/// Is there while a device can't be opened or a virtual one can't be made, also one that the palette doesn't
+/// list. It tells which, and what to do about it.
+class DeviceProblemsButton : public QPushButton
+{
+public:
+    explicit DeviceProblemsButton(QWidget *parent);
+
+private:
+    Platform::Observations observations_;
+};
