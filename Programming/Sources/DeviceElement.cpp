@@ -89,6 +89,14 @@ void DeviceElement::hierarchyDidChange()
         });
 }
 
+/// A new block hears of no device that is there already.
+void DeviceElement::wasAddedToParent()
+{
+    ModifiedActionElement::wasAddedToParent();
+    if (rootGroup())
+        determineInitialValue();
+}
+
 void DeviceElement::tearDown()
 {
     sourceObservations_.clear();

@@ -21,6 +21,7 @@ public:
     void determineInitialValue() override;
     bool modifierChanged(ModifierElement &modifier) override;
     void hierarchyDidChange() override;
+    void wasAddedToParent() override;
     void tearDown() override;
 
     bool doChange(const QString &property, const QVariant &value) override;

@@ -11,6 +11,8 @@
 #include "Editor/Palette/PaletteRows.h"
 #include "Editor/Palette/PaletteWindowController.h"
 #include "Editor/Workspace/ItemTransfer.h"
+#include "Programming/ElementPage.h"
+#include "Programming/RootGroup.h"
 #include "Programming/Sources/SourceElement.h"
 #include "Support/Sources.h"
 #include "Support/TestMachine.h"
@@ -182,6 +184,20 @@ TEST_F(Palette, ADraggedControlBecomesItsBlock)
     for (const char *title : {"Controller", "Button Group", "Button 3"})
         EXPECT_STREQ(BlockImages::faceOf(*droppedBlock(view(title).item())).backgroundIcon,
                      "GroupPage/VirtualJoystick");
+}
+
+TEST_F(Palette, ADroppedBlockShowsAtOnceHowItsDeviceStands)
+{
+    Sources::attach(pad);
+    use(pad, 9, 3, 1);
+    const auto page = std::make_shared<ElementPage>();
+    RootGroup::defaultRootGroup()->addChild(page);
+    for (const char *title : {"Controller", "Button 3"}) {
+        const auto block = droppedBlock(view(title).item());
+        page->addChild(block);
+        testMachine().settle();
+        EXPECT_EQ(block->output().value(), 1) << title;
+    }
 }
 
 TEST_F(Palette, ShowsControlsAsTheUserNamesAndHidesThem)
