@@ -21,7 +21,7 @@ std::shared_ptr<ActionElement> blockWithNote(const QVariant &note)
 TEST(AttributedText, ComesBackFromRTFAndSurvivesItsBeingCutOff)
 {
     AttributedText text("{a}\\ \t1\n\n", {});
-    text.append("Größe 😀", {"Some Font", 10.5, true, true, true, 0x102030, TextAlignment::Right});
+    text.append("Größe 😀", {"Some Font", 10.5, true, true, true, true, 0x102030, TextAlignment::Right});
     const QByteArray data = text.rtf();
     EXPECT_EQ(AttributedText::fromRTF(data), text);
     for (qsizetype length = 0; length < data.size(); ++length)

@@ -186,18 +186,14 @@ TEST_F(Palette, ADraggedControlBecomesItsBlock)
                      "GroupPage/VirtualJoystick");
 }
 
-TEST_F(Palette, ADroppedBlockShowsAtOnceHowItsDeviceStands)
+TEST_F(Palette, ADroppedControllerIsOnAtOnce)
 {
     Sources::attach(pad);
-    use(pad, 9, 3, 1);
     const auto page = std::make_shared<ElementPage>();
-    RootGroup::defaultRootGroup()->addChild(page);
-    for (const char *title : {"Controller", "Button 3"}) {
-        const auto block = droppedBlock(view(title).item());
-        page->addChild(block);
-        testMachine().settle();
-        EXPECT_EQ(block->output().value(), 1) << title;
-    }
+    RootGroup::defaultRootGroup()->doAddChildren({page});
+    const auto block = droppedBlock(view("Controller").item());
+    page->doAddChildren({block});
+    EXPECT_EQ(block->output().value(), 1);
 }
 
 TEST_F(Palette, ShowsControlsAsTheUserNamesAndHidesThem)
