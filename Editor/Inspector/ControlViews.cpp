@@ -265,6 +265,14 @@ public:
         addMain(field_);
     }
 
+    void display(const QVariant &value) override
+    {
+        FieldView::display(value);
+        // A driver configuration goes by its device's name until it is given one.
+        if (kind_ == TextField::Title && controller_.elements().size() == 1)
+            field_->setPlaceholderText(controller_.elements().front()->title());
+    }
+
 private:
     QString textOf(const QVariant &value) const override { return value.toString(); }
 

@@ -9,6 +9,7 @@
 #include "Editor/Inspector/NoteView.h"
 #include "Editor/Inspector/PropertiesController.h"
 #include "Editor/Page/PageSelection.h"
+#include "Kit/Hairline.h"
 #include "Kit/Look.h"
 #include "Programming/ElementCollection.h"
 
@@ -31,12 +32,6 @@ namespace
 constexpr auto panelKey = "PanelSelection";
 constexpr int edge = 12;
 constexpr QSize firstSize{PropertiesController::formWidth + 2 * edge, 400};
-
-class Hairline : public QWidget
-{
-    QSize sizeHint() const override { return {1, 1}; }
-    void paintEvent(QPaintEvent *) override { QPainter(this).fillRect(rect(), Look::text(18)); }
-};
 
 /// Says why there is nothing else to see.
 class Explanation : public QLabel

@@ -17,8 +17,6 @@ struct Entry {
     /// The row of its title among the palette's texts. Its description stands in the next.
     int titleRow = 0;
     Values values = {};
-    /// The class whose warnings the palette shows for it.
-    const char *warningClassName = nullptr;
 
     QString title() const { return PaletteLocalizer::stringWithIndex(titleRow); }
     QString description() const { return PaletteLocalizer::stringWithIndex(titleRow + 1); }

@@ -6,12 +6,11 @@
 #include "Editor/Palette/DeviceProblemsButton.h"
 #include "Editor/Palette/PaletteList.h"
 #include "Editor/Palette/PalettePanels.h"
-#include "Kit/Look.h"
+#include "Kit/Hairline.h"
 #include "Platform/Values.h"
 
 #include <QBoxLayout>
 #include <QComboBox>
-#include <QPainter>
 #include <QScreen>
 #include <QStackedLayout>
 
@@ -41,15 +40,6 @@ constexpr auto objectsSplitViewKey = "ObjectsSplitViewState";
 constexpr auto panelKey = "PanelSelection";
 
 constexpr QSize usualSize(256, 640);
-
-class Hairline : public QWidget
-{
-public:
-    Hairline() { setFixedHeight(1); }
-
-private:
-    void paintEvent(QPaintEvent *) override { QPainter(this).fillRect(rect(), Look::text(18)); }
-};
 
 class PaletteWindows : public ToolWindowList
 {
