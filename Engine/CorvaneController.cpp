@@ -59,11 +59,12 @@ void CorvaneController::buildTree()
     virtualDevices.addLegacyDevicesToRootGroup();
     root->updateChildrenActiveState();
     virtualDevices.resume();
-    running_ = true;
 }
 
 void CorvaneController::start()
 {
+    // First: the driver may connect during any of the steps, when the editor's splash appears.
+    running_ = true;
     MasterDriverInterface::sharedInterface().startVirtualNubs();
     SourceController::sharedSourceController().enable();
     buildTree();
@@ -93,12 +94,7 @@ void CorvaneController::flush()
     running_ = false;
 }
 
-void CorvaneController::rebuild()
-{
-    MasterDriverInterface::sharedInterface().startVirtualNubs();
-    SourceController::sharedSourceController().enable();
-    buildTree();
-}
+void CorvaneController::rebuild() { start(); }
 
 void CorvaneController::suspend()
 {

@@ -97,6 +97,8 @@ protected:
                 QString(testing::UnitTest::GetInstance()->current_test_info()->name()) + ".png");
             picture().save(path);
             std::printf("The screen is in %s\n", qPrintable(path));
+            if (editor && editor->waitForFinished(0))
+                std::printf("The editor has ended, with code or signal %d\n", editor->exitCode());
         }
         editor.reset();
         if (display_)

@@ -3,6 +3,7 @@
 
 #include "Applications/ProcessMonitor.h"
 #include "Basics/CorvanePrefs.h"
+#include "Basics/StartupStep.h"
 #include "Platform/PropertyList.h"
 #include "Support/Programming.h"
 #include "Support/TestMachine.h"
@@ -87,6 +88,20 @@ TEST_F(CorvaneControllerTest, RunsTheProgrammingOfTheDocument)
     EXPECT_EQ(shoot(), 2);
     document.send("lock", 0);
     EXPECT_EQ(shoot(), 4);
+}
+
+/// The editor's splash lets the main loop turn when it appears.
+TEST_F(CorvaneControllerTest, TypesAlsoWhenTheDriverConnectsWhileTheDocumentLoads)
+{
+    save({document.page({{"key", "TestSource"}, {"text", "Keyboard String", {{"True Text", "a"}}}},
+                        {"key>text"})});
+    Observations splash;
+    splash.observe(EditorDelegateStartupStep, [](const Notification &) { testMachine().settle(); });
+    engine.start();
+    testMachine().settle();
+    document.send("key", 1);
+    testMachine().advance(1);
+    EXPECT_EQ(testMachine().desktop().takeEvents().size(), 2);
 }
 
 TEST_F(CorvaneControllerTest, RestsAndComesBack)
