@@ -3,6 +3,7 @@
 #include "Devices/Types/KnownDevicesController.h"
 
 #include <cstdlib>
+#include <ranges>
 
 using namespace Platform;
 
@@ -25,7 +26,9 @@ HIDDeviceValue::HIDDeviceValue(const std::shared_ptr<HIDActivitySource> &source)
     const auto deviceType = KnownDevicesController::sharedController().deviceTypeForDevice(*source->device());
     if (!deviceType)
         return;
-    for (const auto &elementType : deviceType->allElementTypes()) {
+    // In any order: sorting hundreds of controls by name would hold up every row of the palette.
+    const std::array sets{deviceType->standardElementTypeCache(), deviceType->nonStandardElementTypeCache()};
+    for (const auto &elementType : sets | std::views::join | std::views::values) {
         const bool isHeardAnyway = isSwitch(*elementType) && elementType->isStandard();
         if (isHeardAnyway || !isShown(*elementType) || elementType->className() == "LEDElement")
             continue;
