@@ -11,6 +11,7 @@
 #include <gmock/gmock.h>
 
 #include <csignal>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -59,6 +60,8 @@ TEST(LinuxProcesses, AreReadWithTheScriptsThatInterpretersRun)
     add("5", "updated", "/opt/updated (deleted)", "");
     files.write("6/stat", "6 (of another user) S 1");
     files.write("self/stat", "");
+    ASSERT_EQ(::mkfifo(qPrintable(files.path("pipe")), 0600), 0); // whoever opens it waits
+    add("7", "cat", "/opt/cat", QByteArray("cat\0", 4) + files.path("pipe").toUtf8());
 
     QStringList found;
     for (const LinuxProcess &process : readProcesses(files.folder.path()))
@@ -67,7 +70,7 @@ TEST(LinuxProcesses, AreReadWithTheScriptsThatInterpretersRun)
                      .arg(process.parentProcessId)
                      .arg(process.executable);
     EXPECT_THAT(found, ElementsAre("3 7 " + files.path("tool"), "4 7 " + shell, "5 7 /opt/updated",
-                                   "20 7 /opt/a) R 9 (b"));
+                                   "7 7 /opt/cat", "20 7 /opt/a) R 9 (b"));
 }
 
 TEST(LinuxProcesses, OfOneProgramAreOneApplication)
