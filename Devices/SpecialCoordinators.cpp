@@ -3,13 +3,12 @@
 #include "Devices/Controls/HIDAdditions.h"
 #include "Devices/Controls/HIDElementValue.h"
 #include "Devices/Types/KnownDevicesController.h"
+#include "Devices/UsedDevices.h"
 
 using namespace Platform;
 
 namespace
 {
-
-constexpr quint32 padVendorID = 1523;
 
 /// A registration that also keeps something else, which is let go after it.
 HIDRegistration together(HIDRegistration registration, std::shared_ptr<void> other)
@@ -29,7 +28,7 @@ const Class LeopardDeviceCoordinator::classObject{"LeopardDeviceCoordinator",
 bool LeopardDeviceCoordinator::serves(const HIDDevice &device)
 {
     const auto type = KnownDevicesController::sharedController().deviceTypeForDevice(device);
-    return device.vendorID() == padVendorID || (type && type->coordinatorClass == classObject.name);
+    return device.vendorID() == vendorOfPads || (type && type->coordinatorClass == classObject.name);
 }
 
 HIDRegistration
@@ -45,7 +44,7 @@ void LeopardDeviceCoordinator::processOneEvent(const HIDValueEvent &event)
 {
     // One model sends zeros there that mean nothing.
     const VXHIDDevice &pad = *device();
-    const bool isNoise = event.cookie == 21 && event.integer == 0 && pad.vendorID() == padVendorID &&
+    const bool isNoise = event.cookie == 21 && event.integer == 0 && pad.vendorID() == vendorOfPads &&
                          pad.productID() == 1114 && pad.usagePage() == 0x0C && pad.usage() == 0x01;
     if (!isNoise)
         DeviceCoordinator::processOneEvent(event);

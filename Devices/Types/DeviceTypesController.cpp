@@ -1,6 +1,7 @@
 #include "Devices/Types/DeviceTypesController.h"
 
 #include "Devices/Controls/HIDAdditions.h"
+#include "Devices/UsedDevices.h"
 #include "Peribus/Peribus.h"
 #include "Platform/TextFormat.h"
 
@@ -17,8 +18,6 @@ const NotificationName DeviceTypesControllerDidDeleteDeviceTypeNotification(
 
 namespace
 {
-
-constexpr quint32 editableVendorID = 1523;
 
 bool contains(const DeviceTypeVersions &versions, const DeviceType &type)
 {
@@ -163,7 +162,7 @@ void DeviceTypesController::removeDeviceType(std::shared_ptr<DeviceType> type)
 
 bool DeviceTypesController::canEditDeviceType(const DeviceType &type) const
 {
-    return type.vendorID() == editableVendorID || isCorvaneVirtualDevice(type);
+    return type.vendorID() == vendorOfPads || isCorvaneVirtualDevice(type);
 }
 
 DeviceTypeSet DeviceTypesController::editableDeviceTypes() const
