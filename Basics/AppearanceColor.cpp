@@ -1,6 +1,6 @@
 #include "Basics/AppearanceColor.h"
 
-#include "Platform/Values.h"
+#include "Platform/PropertyLists/Values.h"
 
 using namespace Platform;
 

@@ -4,7 +4,7 @@
 #include "Basics/ProgramRole.h"
 #include "Basics/StartupStep.h"
 #include "Platform/Log.h"
-#include "Platform/Values.h"
+#include "Platform/PropertyLists/Values.h"
 
 #include <cmath>
 #include <limits>

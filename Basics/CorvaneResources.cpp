@@ -2,8 +2,8 @@
 
 #include "Basics/VXVersionNumber.h"
 #include "Platform/Log.h"
+#include "Platform/PropertyLists/Values.h"
 #include "Platform/TextFormat.h"
-#include "Platform/Values.h"
 
 #include <algorithm>
 

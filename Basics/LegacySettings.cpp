@@ -3,8 +3,8 @@
 #include "Basics/ProgramRole.h"
 #include "Platform/Folders.h"
 #include "Platform/Log.h"
-#include "Platform/PropertyList.h"
-#include "Platform/Values.h"
+#include "Platform/PropertyLists/PropertyList.h"
+#include "Platform/PropertyLists/Values.h"
 
 #include <QDir>
 

@@ -2,7 +2,7 @@
 
 #include "Basics/ElementIdentifier.h"
 
-#include "Platform/Values.h"
+#include "Platform/PropertyLists/Values.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Platform/Notifications.h"
-#include "Platform/Values.h"
+#include "Platform/PropertyLists/Values.h"
 
 #include <optional>
 #include <variant>

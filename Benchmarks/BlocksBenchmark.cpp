@@ -1,7 +1,7 @@
 #include "Basics/ElementIdentifier.h"
-#include "Programming/ActionElement.h"
-#include "Programming/ElementPage.h"
-#include "Programming/RootGroup.h"
+#include "Programming/Page/ActionElement.h"
+#include "Programming/Page/ElementPage.h"
+#include "Programming/Tree/RootGroup.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,9 +1,9 @@
 #include "Devices/Sources/SourceController.h"
 #include "Devices/Types/KnownDevicesController.h"
 #include "Platform/Simulated/SimulatedMachine.h"
-#include "Programming/ElementPage.h"
-#include "Programming/RootGroup.h"
+#include "Programming/Page/ElementPage.h"
 #include "Programming/Sources/ControlElements.h"
+#include "Programming/Tree/RootGroup.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,10 +1,10 @@
 #include "Basics/CorvaneUndoManager.h"
 #include "Basics/ElementIdentifier.h"
 #include "Basics/ProgramRole.h"
-#include "Platform/PropertyList.h"
-#include "Programming/ActionElement.h"
-#include "Programming/ElementPage.h"
-#include "Programming/RootGroup.h"
+#include "Platform/PropertyLists/PropertyList.h"
+#include "Programming/Page/ActionElement.h"
+#include "Programming/Page/ElementPage.h"
+#include "Programming/Tree/RootGroup.h"
 
 #include <QTemporaryDir>
 

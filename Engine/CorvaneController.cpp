@@ -8,7 +8,7 @@
 #include "Output/VirtualDesktop/VirtualDesktop.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
-#include "Programming/RootGroup.h"
+#include "Programming/Tree/RootGroup.h"
 #include "Programming/VirtualDevices/VirtualDeviceController.h"
 
 #include <cstdlib>

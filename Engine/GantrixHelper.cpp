@@ -15,9 +15,9 @@
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
 #include "Platform/OwnPrograms.h"
-#include "Platform/Values.h"
-#include "Programming/ProgrammingDocument.h"
-#include "Programming/RootGroup.h"
+#include "Platform/PropertyLists/Values.h"
+#include "Programming/Tree/ProgrammingDocument.h"
+#include "Programming/Tree/RootGroup.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -2,7 +2,7 @@
 
 #include "Kit/Look.h"
 #include "Platform/Preferences.h"
-#include "Platform/Values.h"
+#include "Platform/PropertyLists/Values.h"
 
 #include <QPainter>
 

@@ -1,6 +1,6 @@
 #include "Peribus/ElementOwning.h"
 
-#include "Platform/Values.h"
+#include "Platform/PropertyLists/Values.h"
 
 using namespace Platform;
 

@@ -1,7 +1,7 @@
 #include "Peribus/HIDAttributes.h"
 
+#include "Platform/PropertyLists/Values.h"
 #include "Platform/TextFormat.h"
-#include "Platform/Values.h"
 
 using namespace Platform;
 

@@ -2,7 +2,7 @@
 
 #include "Peribus/HIDNameFinder.h"
 
-#include "Platform/HID.h"
+#include "Platform/HID/HID.h"
 
 #include <memory>
 

@@ -2,7 +2,7 @@
 
 #include "Peribus/UsageTables.h"
 
-#include "Platform/HID.h"
+#include "Platform/HID/HID.h"
 
 #include <QHash>
 #include <QString>

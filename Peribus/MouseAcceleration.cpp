@@ -1,8 +1,8 @@
 #include "Peribus/MouseAcceleration.h"
 
 #include "Platform/Machine.h"
+#include "Platform/PropertyLists/Values.h"
 #include "Platform/Services.h"
-#include "Platform/Values.h"
 
 #include <algorithm>
 #include <cstdlib>

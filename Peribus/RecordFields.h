@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Platform/HID.h"
-#include "Platform/Values.h"
+#include "Platform/HID/HID.h"
+#include "Platform/PropertyLists/Values.h"
 
 #include <algorithm>
 #include <optional>

@@ -3,7 +3,7 @@
 #include "Platform/Applications.h"
 #include "Platform/Clock.h"
 #include "Platform/Desktop.h"
-#include "Platform/HID.h"
+#include "Platform/HID/HID.h"
 #include "Platform/KeyboardLayout.h"
 #include "Platform/MainLoop.h"
 #include "Platform/Services.h"

@@ -2,8 +2,8 @@
 
 #include "Platform/Folders.h"
 #include "Platform/Log.h"
-#include "Platform/PropertyList.h"
-#include "Platform/Values.h"
+#include "Platform/PropertyLists/PropertyList.h"
+#include "Platform/PropertyLists/Values.h"
 
 #include <QDir>
 #include <QLockFile>

@@ -1,7 +1,7 @@
 #include "Platform/Services.h"
 
 #include "Platform/Machine.h"
-#include "Platform/Values.h"
+#include "Platform/PropertyLists/Values.h"
 
 #include <algorithm>
 

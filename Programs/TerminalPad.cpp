@@ -1,7 +1,7 @@
 #include "Platform/Bundle.h"
 #include "Platform/Folders.h"
 #include "Platform/Log.h"
-#include "Platform/PropertyList.h"
+#include "Platform/PropertyLists/PropertyList.h"
 #include "Simulator/PadTerminal.h"
 #include "Simulator/Scenario.h"
 

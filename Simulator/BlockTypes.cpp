@@ -2,9 +2,9 @@
 
 #include "Basics/CorvaneResources.h"
 #include "Platform/Log.h"
-#include "Programming/ActionElement.h"
-#include "Programming/ElementCollection.h"
+#include "Programming/Page/ActionElement.h"
 #include "Programming/Sources/SourceElement.h"
+#include "Programming/Tree/ElementCollection.h"
 #include "Simulator/ScenarioError.h"
 
 #include <QJsonArray>

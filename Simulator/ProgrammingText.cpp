@@ -1,7 +1,7 @@
 #include "Simulator/ProgrammingText.h"
 
 #include "Basics/ElementIdentifier.h"
-#include "Programming/ActionElement.h"
+#include "Programming/Page/ActionElement.h"
 #include "Simulator/BlockTypes.h"
 #include "Simulator/ScenarioError.h"
 

@@ -3,8 +3,8 @@
 #include "Kit/Look.h"
 #include "Platform/Folders.h"
 #include "Platform/Simulated/SimulatedMachine.h"
-#include "Programming/ElementPage.h"
-#include "Programming/RootGroup.h"
+#include "Programming/Page/ElementPage.h"
+#include "Programming/Tree/RootGroup.h"
 
 #include <QApplication>
 #include <QMouseEvent>

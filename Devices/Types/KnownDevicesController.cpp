@@ -8,7 +8,7 @@
 #include "Peribus/Peribus.h"
 #include "Platform/Bundle.h"
 #include "Platform/Log.h"
-#include "Platform/PropertyList.h"
+#include "Platform/PropertyLists/PropertyList.h"
 
 using namespace Platform;
 

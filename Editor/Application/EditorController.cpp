@@ -3,15 +3,15 @@
 #include "Basics/CorvanePrefs.h"
 #include "Basics/CorvaneUndoManager.h"
 #include "Basics/Localizers.h"
-#include "Editor/Application/Commands.h"
 #include "Editor/Application/HelperController.h"
 #include "Editor/Application/MenuBar.h"
+#include "Editor/Shared/Commands.h"
 #include "Editor/Workspace/WorkspaceView.h"
 #include "Kit/VXStatusBar.h"
 #include "Output/Driver/MasterDriverInterface.h"
 #include "Platform/Machine.h"
 #include "Platform/Preferences.h"
-#include "Programming/RootGroup.h"
+#include "Programming/Tree/RootGroup.h"
 
 #include <QBoxLayout>
 #include <QCloseEvent>

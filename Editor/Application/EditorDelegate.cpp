@@ -8,11 +8,11 @@
 #include "Devices/Types/KnownDevicesController.h"
 #include "Devices/UsedDevices.h"
 #include "Editor/Application/AboutWindow.h"
-#include "Editor/Application/Commands.h"
 #include "Editor/Application/EditorController.h"
-#include "Editor/Application/ToolWindows.h"
 #include "Editor/Inspector/InfoController.h"
 #include "Editor/Palette/PaletteWindowController.h"
+#include "Editor/Shared/Commands.h"
+#include "Editor/Shared/ToolWindows.h"
 #include "Engine/CorvaneController.h"
 #include "Engine/GantrixHelper.h"
 #include "Kit/Look.h"
@@ -20,7 +20,7 @@
 #include "Peribus/Peribus.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
-#include "Programming/RootGroup.h"
+#include "Programming/Tree/RootGroup.h"
 
 #include <QApplication>
 #include <QLineEdit>

@@ -2,7 +2,7 @@
 
 #include "Basics/CorvanePrefs.h"
 #include "Basics/Localizers.h"
-#include "Editor/Application/Commands.h"
+#include "Editor/Shared/Commands.h"
 
 #include <QBoxLayout>
 #include <QEvent>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Editor/Inspector/Panel.h"
+#include "Editor/Forms/Panel.h"
 
 class QWidget;
 

@@ -3,15 +3,15 @@
 #include "Basics/CorvanePrefs.h"
 #include "Basics/CorvaneUndoManager.h"
 #include "Basics/StartupStep.h"
-#include "Editor/Application/Commands.h"
 #include "Editor/Application/EditorDelegate.h"
+#include "Editor/Forms/PropertiesController.h"
 #include "Editor/Inspector/Help.h"
 #include "Editor/Inspector/NoteView.h"
-#include "Editor/Inspector/PropertiesController.h"
 #include "Editor/Page/PageSelection.h"
+#include "Editor/Shared/Commands.h"
 #include "Kit/Hairline.h"
 #include "Kit/Look.h"
-#include "Programming/ElementCollection.h"
+#include "Programming/Tree/ElementCollection.h"
 
 #include <QApplication>
 #include <QBoxLayout>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Editor/Application/ToolWindows.h"
-#include "Editor/Inspector/LiveEventsController.h"
-#include "Editor/Inspector/Panel.h"
+#include "Editor/Capture/LiveEventsController.h"
+#include "Editor/Forms/Panel.h"
+#include "Editor/Shared/ToolWindows.h"
 
 class NoteView;
 class QBoxLayout;

@@ -2,13 +2,13 @@
 
 #include "Basics/CorvanePrefs.h"
 #include "Basics/CorvaneUndoManager.h"
-#include "Editor/Application/Commands.h"
-#include "Editor/Inspector/PropertiesController.h"
-#include "Editor/Page/Drawing.h"
-#include "Editor/Page/NoteBox.h"
+#include "Editor/Forms/PropertiesController.h"
+#include "Editor/Pictures/NoteBox.h"
+#include "Editor/Shared/Commands.h"
+#include "Kit/Drawing.h"
 #include "Kit/Look.h"
-#include "Programming/ActionElement.h"
-#include "Programming/ElementNote.h"
+#include "Programming/Notes/ElementNote.h"
+#include "Programming/Page/ActionElement.h"
 
 #include <QApplication>
 #include <QBoxLayout>

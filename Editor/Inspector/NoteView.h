@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Editor/Application/Selection.h"
-#include "Programming/AttributedText.h"
+#include "Editor/Shared/Selection.h"
+#include "Programming/Notes/AttributedText.h"
 
 #include <QWidget>
 

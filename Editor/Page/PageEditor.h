@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Editor/Page/BlockTransfer.h"
 #include "Editor/Page/PageSelection.h"
 #include "Editor/Page/Placement.h"
+#include "Editor/Transfer/BlockTransfer.h"
 #include "Platform/Clock.h"
 
 class HIDDeviceAttributes;

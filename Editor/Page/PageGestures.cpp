@@ -1,9 +1,9 @@
 #include "Editor/Page/PageGestures.h"
 
 #include "Basics/CorvaneUndoManager.h"
-#include "Programming/ElementNote.h"
-#include "Programming/ElementPage.h"
-#include "Programming/PageController.h"
+#include "Programming/Notes/ElementNote.h"
+#include "Programming/Page/ElementPage.h"
+#include "Programming/Page/PageController.h"
 
 #include <cmath>
 

@@ -1,7 +1,7 @@
 #include "Editor/Page/PageSelection.h"
 
-#include "Editor/Application/Selection.h"
-#include "Programming/ElementPage.h"
+#include "Editor/Shared/Selection.h"
+#include "Programming/Page/ElementPage.h"
 
 #include <unordered_set>
 

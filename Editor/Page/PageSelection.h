@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Editor/Page/PagePainter.h"
+#include "Editor/Pictures/PagePainter.h"
 
 /// In the user info of a selection's announcement: the block was just made from the page's menu.
 inline const QString ActionElementCreatedViaContextualMenu = "ActionElementCreatedViaContextualMenu";

@@ -1,16 +1,16 @@
 #include "Editor/Page/PageView.h"
 
 #include "Basics/CorvanePrefs.h"
-#include "Editor/Application/Commands.h"
-#include "Editor/Page/BlockCatalogue.h"
-#include "Editor/Page/BlockDrag.h"
-#include "Editor/Page/Drawing.h"
-#include "Editor/Page/PagePictures.h"
+#include "Editor/Pictures/PagePictures.h"
+#include "Editor/Shared/BlockCatalogue.h"
+#include "Editor/Shared/Commands.h"
+#include "Editor/Transfer/BlockDrag.h"
+#include "Kit/Drawing.h"
 #include "Kit/Look.h"
 #include "Platform/Machine.h"
-#include "Programming/ElementNote.h"
-#include "Programming/ElementPage.h"
-#include "Programming/RootGroup.h"
+#include "Programming/Notes/ElementNote.h"
+#include "Programming/Page/ElementPage.h"
+#include "Programming/Tree/RootGroup.h"
 
 #include <QApplication>
 #include <QClipboard>

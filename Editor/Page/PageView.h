@@ -2,7 +2,7 @@
 
 #include "Editor/Page/PageGestures.h"
 #include "Platform/Timer.h"
-#include "Programming/Workspace.h"
+#include "Programming/Tree/Workspace.h"
 
 #include <QAbstractScrollArea>
 #include <QElapsedTimer>

@@ -1,9 +1,9 @@
 #include "Editor/Page/Placement.h"
 
 #include "Basics/CorvanePrefs.h"
-#include "Editor/Page/NoteBox.h"
-#include "Programming/ElementNote.h"
-#include "Programming/ElementPage.h"
+#include "Editor/Pictures/NoteBox.h"
+#include "Programming/Notes/ElementNote.h"
+#include "Programming/Page/ElementPage.h"
 
 #include <cmath>
 #include <unordered_set>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Editor/Page/PageDragMap.h"
-#include "Editor/Page/PagePainter.h"
+#include "Editor/Pictures/PagePainter.h"
 
 /// Where something that is being placed on a page may go, and what it snaps to. Worked out once for a
 /// gesture.

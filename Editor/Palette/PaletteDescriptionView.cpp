@@ -1,8 +1,8 @@
 #include "Editor/Palette/PaletteDescriptionView.h"
 
-#include "Editor/Application/EditorResources.h"
-#include "Editor/Page/Drawing.h"
 #include "Editor/Palette/PaletteRows.h"
+#include "Editor/Shared/EditorResources.h"
+#include "Kit/Drawing.h"
 #include "Kit/Look.h"
 
 #include <QPainter>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Editor/Page/BlockCatalogue.h"
+#include "Editor/Shared/BlockCatalogue.h"
 
 #include <QPixmap>
 

@@ -1,10 +1,10 @@
 #include "Editor/Palette/PaletteList.h"
 
-#include "Editor/Page/BlockDrag.h"
-#include "Editor/Page/PagePictures.h"
 #include "Editor/Palette/PaletteRows.h"
-#include "Editor/Workspace/StatusView.h"
+#include "Editor/Pictures/PagePictures.h"
+#include "Editor/Transfer/BlockDrag.h"
 #include "Kit/Look.h"
+#include "Kit/StatusView.h"
 
 #include <QMimeData>
 #include <QMouseEvent>

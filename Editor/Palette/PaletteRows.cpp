@@ -1,8 +1,8 @@
 #include "Editor/Palette/PaletteRows.h"
 
 #include "Devices/Controls/HIDDeviceValue.h"
-#include "Editor/Application/EditorResources.h"
-#include "Editor/Page/Drawing.h"
+#include "Editor/Shared/EditorResources.h"
+#include "Kit/Drawing.h"
 #include "Kit/Look.h"
 #include "Platform/Machine.h"
 #include "Platform/Timer.h"

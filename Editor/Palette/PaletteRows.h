@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Devices/Controls/ActivitySourceValue.h"
-#include "Editor/Page/ValueIcons.h"
 #include "Editor/Palette/PaletteItem.h"
+#include "Editor/Pictures/ValueIcons.h"
 
 #include <QListWidgetItem>
 

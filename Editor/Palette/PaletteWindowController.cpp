@@ -2,12 +2,12 @@
 
 #include "Basics/Localizers.h"
 #include "Basics/StartupStep.h"
-#include "Editor/Application/Commands.h"
 #include "Editor/Palette/DeviceProblemsButton.h"
 #include "Editor/Palette/PaletteList.h"
 #include "Editor/Palette/PalettePanels.h"
+#include "Editor/Shared/Commands.h"
 #include "Kit/Hairline.h"
-#include "Platform/Values.h"
+#include "Platform/PropertyLists/Values.h"
 
 #include <QBoxLayout>
 #include <QComboBox>

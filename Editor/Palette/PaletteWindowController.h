@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Editor/Application/ToolWindows.h"
+#include "Editor/Shared/ToolWindows.h"
 
 #include <memory>
 

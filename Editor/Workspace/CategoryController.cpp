@@ -1,8 +1,8 @@
 #include "Editor/Workspace/CategoryController.h"
 
 #include "Basics/Localizers.h"
-#include "Editor/Workspace/ExportFile.h"
-#include "Platform/PropertyList.h"
+#include "Editor/Transfer/ExportFile.h"
+#include "Platform/PropertyLists/PropertyList.h"
 
 #include <QDialogButtonBox>
 #include <QFileDialog>

@@ -1,9 +1,9 @@
 #include "Editor/Workspace/CollectionWSController.h"
 
-#include "Editor/Application/Commands.h"
 #include "Editor/Page/PageView.h"
+#include "Editor/Shared/Commands.h"
 #include "Editor/Workspace/GroupBackground.h"
-#include "Programming/ElementPage.h"
+#include "Programming/Page/ElementPage.h"
 
 #include <QBoxLayout>
 #include <QScrollArea>

@@ -1,13 +1,13 @@
 #include "Editor/Workspace/GroupBackground.h"
 
 #include "Basics/CorvaneUndoManager.h"
-#include "Editor/Application/Selection.h"
-#include "Editor/Page/PagePictures.h"
-#include "Editor/Workspace/ItemTransfer.h"
-#include "Editor/Workspace/StatusView.h"
+#include "Editor/Pictures/PagePictures.h"
+#include "Editor/Shared/Selection.h"
+#include "Editor/Transfer/ItemTransfer.h"
 #include "Kit/Look.h"
+#include "Kit/StatusView.h"
 #include "Platform/Machine.h"
-#include "Programming/ElementPage.h"
+#include "Programming/Page/ElementPage.h"
 
 #include <QAbstractButton>
 #include <QApplication>

@@ -1,10 +1,10 @@
 #include "Editor/Workspace/GroupPageController.h"
 
 #include "Basics/CorvaneUndoManager.h"
-#include "Editor/Application/Selection.h"
+#include "Editor/Shared/Selection.h"
+#include "Editor/Transfer/ExportFile.h"
 #include "Editor/Workspace/CollectionWSController.h"
-#include "Editor/Workspace/ExportFile.h"
-#include "Programming/ElementPage.h"
+#include "Programming/Page/ElementPage.h"
 
 #include <QScopedValueRollback>
 

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "Editor/Shared/TreeObserver.h"
 #include "Editor/Workspace/CategoryController.h"
 #include "Editor/Workspace/GroupPageOutline.h"
 #include "Editor/Workspace/ItemCommands.h"
-#include "Editor/Workspace/TreeObserver.h"
 
 /// Posted by the root group that an import has read, when the user wants what is in it.
 extern const Platform::NotificationName ScratchpadControllerImport;

@@ -1,9 +1,9 @@
 #include "Editor/Workspace/GroupPageOutline.h"
 
-#include "Editor/Application/Commands.h"
+#include "Editor/Shared/Commands.h"
 #include "Editor/Workspace/ItemCommands.h"
-#include "Editor/Workspace/StatusView.h"
 #include "Kit/Look.h"
+#include "Kit/StatusView.h"
 #include "Platform/Machine.h"
 
 #include <QApplication>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Editor/Workspace/ItemTransfer.h"
+#include "Editor/Transfer/ItemTransfer.h"
 #include "Editor/Workspace/OutlineModel.h"
 #include "Platform/Timer.h"
 

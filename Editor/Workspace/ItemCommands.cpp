@@ -4,7 +4,7 @@
 #include "Basics/CorvaneUndoManager.h"
 #include "Devices/Sources/SourceController.h"
 #include "Devices/Types/KnownDevicesController.h"
-#include "Editor/Workspace/ItemTransfer.h"
+#include "Editor/Transfer/ItemTransfer.h"
 #include "Peribus/Peribus.h"
 #include "Programming/Configurations/ControllerPage.h"
 #include "Programming/VirtualDevices/VirtualDevice.h"

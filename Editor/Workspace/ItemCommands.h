@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Editor/Application/Commands.h"
-#include "Editor/Workspace/ProgrammingItems.h"
+#include "Editor/Shared/Commands.h"
+#include "Editor/Shared/ProgrammingItems.h"
 
 class QKeyEvent;
 class QPoint;

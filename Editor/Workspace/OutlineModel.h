@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Editor/Workspace/ProgrammingItems.h"
+#include "Editor/Shared/ProgrammingItems.h"
 
 #include <QAbstractItemModel>
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "Editor/Shared/TreeObserver.h"
 #include "Editor/Workspace/CategoryController.h"
-#include "Editor/Workspace/TreeObserver.h"
 
 #include <QWidget>
 

@@ -3,7 +3,7 @@
 #include "Output/Driver/DriverMaps.h"
 #include "Output/Driver/VirtualDeviceRecords.h"
 
-#include "Platform/HIDDescriptor.h"
+#include "Platform/HID/HIDDescriptor.h"
 #include "Platform/Services.h"
 
 /// A virtual device in the driver. It passes the reports on to the machine's device, by the reporting policy

@@ -3,7 +3,7 @@
 #include "Output/Driver/DriverDevice.h"
 
 #include "Platform/Log.h"
-#include "Platform/Values.h"
+#include "Platform/PropertyLists/Values.h"
 
 #include <QDataStream>
 

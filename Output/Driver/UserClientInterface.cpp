@@ -2,7 +2,7 @@
 
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
-#include "Platform/Values.h"
+#include "Platform/PropertyLists/Values.h"
 
 #include <algorithm>
 

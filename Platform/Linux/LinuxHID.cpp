@@ -1,7 +1,7 @@
 #include "Platform/Linux/LinuxHID.h"
 
 #include "Platform/Bundle.h"
-#include "Platform/HIDReportDevice.h"
+#include "Platform/HID/HIDReportDevice.h"
 #include "Platform/Linux/UhidDevice.h"
 #include "Platform/Log.h"
 

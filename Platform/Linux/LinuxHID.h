@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/HIDPresence.h"
+#include "Platform/HID/HIDPresence.h"
 
 #include <libudev.h>
 

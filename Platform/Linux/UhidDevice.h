@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Platform/HID.h"
-#include "Platform/HIDDescriptor.h"
+#include "Platform/HID/HID.h"
+#include "Platform/HID/HIDDescriptor.h"
 
 #include <mutex>
 #include <thread>

@@ -1,6 +1,6 @@
 #include "Platform/Simulated/SimulatedHID.h"
 
-#include "Platform/HIDReportDevice.h"
+#include "Platform/HID/HIDReportDevice.h"
 #include "Platform/Simulated/SimulatedMachine.h"
 
 #include <algorithm>

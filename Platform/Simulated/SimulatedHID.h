@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Platform/HIDPresence.h"
-#include "Platform/HIDReportStates.h"
+#include "Platform/HID/HIDPresence.h"
+#include "Platform/HID/HIDReportStates.h"
 
 namespace Platform
 {

@@ -1,4 +1,4 @@
-#include "Programming/ActionElement.h"
+#include "Programming/Page/ActionElement.h"
 
 #include <cstdlib>
 

@@ -1,7 +1,7 @@
 #include "Programming/Arithmetic/IntValueSet.h"
 
 #include "Platform/Log.h"
-#include "Platform/Values.h"
+#include "Platform/PropertyLists/Values.h"
 
 #include <QRegularExpression>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Programming/ActionElement.h"
+#include "Programming/Page/ActionElement.h"
 
 #include <map>
 

@@ -1,6 +1,6 @@
 #include "Programming/Arithmetic/ValueRange.h"
 #include "Programming/Logic/LogicElement.h"
-#include "Programming/PageController.h"
+#include "Programming/Page/PageController.h"
 
 using namespace Platform;
 using enum ConnectionType;

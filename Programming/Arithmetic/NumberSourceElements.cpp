@@ -1,7 +1,7 @@
 // The blocks that make a number of ON and OFF.
 
 #include "Programming/Arithmetic/ValueRange.h"
-#include "Programming/PageController.h"
+#include "Programming/Page/PageController.h"
 
 #include <cstdlib>
 

@@ -11,7 +11,7 @@
 #include "Peribus/Peribus.h"
 #include "Platform/Log.h"
 #include "Programming/Configurations/USBMousePage.h"
-#include "Programming/ElementGroup.h"
+#include "Programming/Tree/ElementGroup.h"
 
 using namespace Platform;
 

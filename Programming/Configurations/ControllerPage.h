@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Peribus/HIDAttributes.h"
-#include "Programming/ElementCollection.h"
-#include "Programming/KeepsUnknownKeys.h"
+#include "Programming/Tree/ElementCollection.h"
+#include "Programming/Tree/KeepsUnknownKeys.h"
 
 class HIDActivitySource;
 struct DriverMaps;

@@ -3,7 +3,7 @@
 #include "Output/Driver/DriverMaps.h"
 #include "Peribus/MouseAcceleration.h"
 #include "Platform/Log.h"
-#include "Platform/Values.h"
+#include "Platform/PropertyLists/Values.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,7 +2,7 @@
 
 #include "Basics/ElementIdentifier.h"
 #include "Platform/Log.h"
-#include "Programming/RootGroup.h"
+#include "Programming/Tree/RootGroup.h"
 
 using namespace Platform;
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Programming/ActionElement.h"
-#include "Programming/SharedValueController.h"
+#include "Programming/Page/ActionElement.h"
+#include "Programming/SharedValues/SharedValueController.h"
 
 extern const Platform::NotificationName BooleanGroupDidChangeValueIdentifiersNotification;
 

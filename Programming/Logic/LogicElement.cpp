@@ -2,8 +2,8 @@
 
 #include "Basics/Localizers.h"
 #include "Platform/Log.h"
-#include "Programming/ConnectionController.h"
-#include "Programming/PageController.h"
+#include "Programming/Page/PageController.h"
+#include "Programming/Wiring/ConnectionController.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Programming/ActionElement.h"
+#include "Programming/Page/ActionElement.h"
 
 /// The rows of one to five inputs that are all alike.
 template <ConnectionType type>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Programming/ActionElement.h"
+#include "Programming/Page/ActionElement.h"
 
 inline constexpr ConnectionRow resetPoint{
     .x = 152,

@@ -2,9 +2,9 @@
 
 #include "Basics/CorvaneUndoManager.h"
 #include "Basics/MIDIConfiguration.h"
-#include "Programming/ActionElement.h"
-#include "Programming/KeepsUnknownKeys.h"
 #include "Programming/MIDI/VXMIDI.h"
+#include "Programming/Page/ActionElement.h"
+#include "Programming/Tree/KeepsUnknownKeys.h"
 
 /// A type of MIDI block. Types that differ only in what stands here share their code.
 struct MIDIType : ElementClass {

@@ -2,8 +2,8 @@
 
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
-#include "Programming/ElementPage.h"
 #include "Programming/MIDI/MIDIController.h"
+#include "Programming/Page/ElementPage.h"
 #include "Programming/Timing/TimingElement.h"
 
 using namespace Platform;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Programming/MIDI/MIDIElement.h"
-#include "Programming/ModifiedActionElement.h"
+#include "Programming/Modifiers/ModifiedActionElement.h"
 
 #include <bitset>
 

@@ -1,7 +1,7 @@
 #include "Programming/MIDI/VXMIDI.h"
 
 #include "Basics/Localizers.h"
-#include "Platform/Values.h"
+#include "Platform/PropertyLists/Values.h"
 
 using namespace Platform;
 

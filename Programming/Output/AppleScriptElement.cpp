@@ -2,7 +2,7 @@
 
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
-#include "Programming/PageController.h"
+#include "Programming/Page/PageController.h"
 
 #include <QFile>
 #include <QFileInfo>

@@ -1,6 +1,6 @@
 #include "Programming/Output/ApplicationElement.h"
 
-#include "Programming/PageController.h"
+#include "Programming/Page/PageController.h"
 
 using namespace Platform;
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Applications/ProcessInfoController.h"
-#include "Programming/KeepsUnknownKeys.h"
-#include "Programming/ModifiedActionElement.h"
+#include "Programming/Modifiers/ModifiedActionElement.h"
+#include "Programming/Tree/KeepsUnknownKeys.h"
 
 /// Its output is ON while chosen applications run, are in front, or are as else the user asks.
 class ApplicationElement : public KeepsUnknownKeys<ModifiedActionElement>

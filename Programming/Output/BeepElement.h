@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Programming/ActionElement.h"
-#include "Programming/KeepsUnknownKeys.h"
+#include "Programming/Page/ActionElement.h"
+#include "Programming/Tree/KeepsUnknownKeys.h"
 
 /// Plays one sound when its input turns ON and another when it turns OFF. A sound is one of these addresses,
 /// or that of a file.

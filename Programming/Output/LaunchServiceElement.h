@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Programming/ActionElement.h"
-#include "Programming/KeepsUnknownKeys.h"
+#include "Programming/Page/ActionElement.h"
+#include "Programming/Tree/KeepsUnknownKeys.h"
 
 #include <QUrl>
 

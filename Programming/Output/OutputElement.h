@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Output/VirtualDesktop/VirtualDesktop.h"
-#include "Programming/ActionElement.h"
+#include "Programming/Page/ActionElement.h"
 
 /// Base of the blocks that type, click and point. Their output repeats their input, so that they can be
 /// chained; what a chain puts out leaves together, in its order.

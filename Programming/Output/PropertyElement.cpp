@@ -2,8 +2,8 @@
 
 #include "Basics/ElementIdentifier.h"
 #include "Platform/Machine.h"
-#include "Programming/ElementController.h"
-#include "Programming/ElementPage.h"
+#include "Programming/Page/ElementPage.h"
+#include "Programming/Tree/ElementController.h"
 
 using namespace Platform;
 

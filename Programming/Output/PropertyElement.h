@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Programming/ActionElement.h"
-#include "Programming/KeepsUnknownKeys.h"
+#include "Programming/Page/ActionElement.h"
+#include "Programming/Tree/KeepsUnknownKeys.h"
 
 /// Enables or disables a group, a page, a driver configuration or a virtual device, as the user's own switch
 /// for it does, but outside of undo.

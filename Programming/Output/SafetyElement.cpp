@@ -1,9 +1,9 @@
 #include "Basics/CorvanePrefs.h"
 #include "Output/Driver/MasterDriverInterface.h"
 #include "Output/VirtualDesktop/VirtualDesktop.h"
-#include "Programming/ActionElement.h"
-#include "Programming/KeepsUnknownKeys.h"
-#include "Programming/RootGroup.h"
+#include "Programming/Page/ActionElement.h"
+#include "Programming/Tree/KeepsUnknownKeys.h"
+#include "Programming/Tree/RootGroup.h"
 
 const Platform::NotificationName SafetyElementChanged{"SafetyElementChanged"};
 

@@ -2,7 +2,7 @@
 
 #include "Output/KeyboardLayout/KeyboardLayoutController.h"
 #include "Peribus/HIDNameFinder.h"
-#include "Platform/Values.h"
+#include "Platform/PropertyLists/Values.h"
 
 #include <algorithm>
 

@@ -2,7 +2,7 @@
 
 #include "Devices/Sources/SourceController.h"
 #include "Devices/Types/KnownDevicesController.h"
-#include "Programming/ElementCollection.h"
+#include "Programming/Tree/ElementCollection.h"
 
 using namespace Platform;
 

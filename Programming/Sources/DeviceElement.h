@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Devices/Sources/HIDActivitySource.h"
-#include "Programming/ModifiedActionElement.h"
+#include "Programming/Modifiers/ModifiedActionElement.h"
 
 /// ON while a certain device is attached.
 class DeviceElement : public ModifiedActionElement

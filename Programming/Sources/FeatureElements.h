@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Programming/KeepsUnknownKeys.h"
 #include "Programming/Sources/SourceElement.h"
+#include "Programming/Tree/KeepsUnknownKeys.h"
 
 /// The blocks that set the lights and features of devices.
 

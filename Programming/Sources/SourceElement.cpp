@@ -7,8 +7,8 @@
 #include "Devices/Sources/SourceController.h"
 #include "Devices/Types/KnownDevicesController.h"
 #include "Platform/TextFormat.h"
-#include "Programming/ElementPage.h"
-#include "Programming/RootGroup.h"
+#include "Programming/Page/ElementPage.h"
+#include "Programming/Tree/RootGroup.h"
 
 #include <cmath>
 

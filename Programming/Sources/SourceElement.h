@@ -2,7 +2,7 @@
 
 #include "Devices/Controls/HIDElementIdentity.h"
 #include "Devices/Controls/HIDElementValue.h"
-#include "Programming/ModifiedActionElement.h"
+#include "Programming/Modifiers/ModifiedActionElement.h"
 
 /// Base of the blocks that stand for a control of a device. The block follows its control as devices come and
 /// go, and gives what it reports.

@@ -1,7 +1,7 @@
 #include "Programming/Timing/TimingElement.h"
 
 #include "Platform/Machine.h"
-#include "Programming/ElementPage.h"
+#include "Programming/Page/ElementPage.h"
 
 #include <QLocale>
 

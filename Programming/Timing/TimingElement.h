@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Platform/Clock.h"
-#include "Programming/ActionElement.h"
+#include "Programming/Page/ActionElement.h"
 
 #include <optional>
 

@@ -9,7 +9,7 @@
 #include "Output/Driver/MasterDriverInterface.h"
 #include "Output/Driver/VirtualDeviceRecords.h"
 #include "Platform/Log.h"
-#include "Programming/RootGroup.h"
+#include "Programming/Tree/RootGroup.h"
 #include "Programming/VirtualDevices/VirtualDeviceController.h"
 #include "Programming/VirtualDevices/VirtualDeviceKinds.h"
 

@@ -2,7 +2,7 @@
 
 #include "Basics/Localizers.h"
 #include "Peribus/HIDAttributes.h"
-#include "Programming/CorvaneElement.h"
+#include "Programming/Tree/CorvaneElement.h"
 
 #include <map>
 

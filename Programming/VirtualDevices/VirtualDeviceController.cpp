@@ -8,8 +8,8 @@
 #include "Output/Driver/VirtualDeviceRecords.h"
 #include "Peribus/Peribus.h"
 #include "Platform/Log.h"
-#include "Platform/PropertyList.h"
-#include "Programming/RootGroup.h"
+#include "Platform/PropertyLists/PropertyList.h"
+#include "Programming/Tree/RootGroup.h"
 
 #include <QFile>
 

@@ -2,8 +2,8 @@
 
 #include "Output/Driver/VirtualDeviceRecords.h"
 #include "Platform/Log.h"
-#include "Programming/ElementCollection.h"
 #include "Programming/Sources/ControlElements.h"
+#include "Programming/Tree/ElementCollection.h"
 #include "Programming/VirtualDevices/VirtualDeviceController.h"
 
 using namespace Platform;

@@ -3,7 +3,7 @@
 #include "Basics/ProgramRole.h"
 #include "Platform/Folders.h"
 #include "Platform/Log.h"
-#include "Platform/PropertyList.h"
+#include "Platform/PropertyLists/PropertyList.h"
 
 #include <QDir>
 

@@ -4,8 +4,8 @@
 #include "Basics/CorvanePrefs.h"
 #include "Engine/CorvaneController.h"
 #include "Platform/Folders.h"
-#include "Platform/PropertyList.h"
-#include "Programming/RootGroup.h"
+#include "Platform/PropertyLists/PropertyList.h"
+#include "Programming/Tree/RootGroup.h"
 #include "Support/TestMachine.h"
 
 #include <QDeadlineTimer>

@@ -7,7 +7,7 @@
 #include "Engine/CorvaneController.h"
 #include "Output/Driver/MasterDriver.h"
 #include "Output/Driver/VirtualDeviceRecords.h"
-#include "Platform/PropertyList.h"
+#include "Platform/PropertyLists/PropertyList.h"
 #include "Programming/Configurations/USBMousePage.h"
 #include "Programming/VirtualDevices/VirtualDeviceController.h"
 #include "Programming/VirtualDevices/VirtualSourceElement.h"

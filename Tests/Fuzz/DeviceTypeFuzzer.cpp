@@ -2,7 +2,7 @@
 
 #include "Devices/Types/DeviceType.h"
 #include "Platform/Log.h"
-#include "Platform/PropertyList.h"
+#include "Platform/PropertyLists/PropertyList.h"
 
 using namespace Platform;
 

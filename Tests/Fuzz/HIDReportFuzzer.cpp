@@ -1,6 +1,6 @@
 #include "Fuzzer.h"
 
-#include "Platform/HIDReportStates.h"
+#include "Platform/HID/HIDReportStates.h"
 #include "Support/HIDModels.h"
 
 using namespace Platform;

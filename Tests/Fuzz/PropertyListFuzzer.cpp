@@ -1,6 +1,6 @@
 #include "Fuzzer.h"
 
-#include "Platform/PropertyList.h"
+#include "Platform/PropertyLists/PropertyList.h"
 
 #include <QDateTime>
 

@@ -1,7 +1,7 @@
 #include "Platform/Preferences.h"
 
 #include "Platform/Log.h"
-#include "Platform/PropertyList.h"
+#include "Platform/PropertyLists/PropertyList.h"
 
 #include <QDir>
 #include <QFile>

@@ -1,7 +1,7 @@
 #include "Support/Programming.h"
 
 #include "Basics/ElementIdentifier.h"
-#include "Programming/ElementController.h"
+#include "Programming/Tree/ElementController.h"
 
 using namespace Platform;
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Programming/ElementPage.h"
-#include "Programming/ModifiedActionElement.h"
-#include "Programming/RootGroup.h"
+#include "Programming/Modifiers/ModifiedActionElement.h"
+#include "Programming/Page/ElementPage.h"
+#include "Programming/Tree/RootGroup.h"
 
 /// Makes the dictionaries of programming for tests. Blocks have short names, and are found by them once the
 /// programming is in the default root group.

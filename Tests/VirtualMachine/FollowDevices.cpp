@@ -2,8 +2,8 @@
 #include "Devices/Types/KnownDevicesController.h"
 #include "Peribus/Peribus.h"
 #include "Platform/Linux/LinuxMachine.h"
-#include "Programming/RootGroup.h"
 #include "Programming/Sources/SourceElement.h"
+#include "Programming/Tree/RootGroup.h"
 
 #include <QCoreApplication>
 

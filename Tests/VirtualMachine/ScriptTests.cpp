@@ -1,6 +1,6 @@
 #include "VirtualMachine.h"
 
-#include "Platform/PropertyList.h"
+#include "Platform/PropertyLists/PropertyList.h"
 #include "Simulator/Scenario.h"
 #include "Support/TestMachine.h"
 

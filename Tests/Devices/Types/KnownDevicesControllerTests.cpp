@@ -6,7 +6,7 @@
 #include "Platform/Folders.h"
 #include "Platform/Log.h"
 #include "Platform/Preferences.h"
-#include "Platform/PropertyList.h"
+#include "Platform/PropertyLists/PropertyList.h"
 #include "Support/HIDModels.h"
 #include "Support/TestMachine.h"
 

@@ -3,10 +3,10 @@
 #include "Support/TestMachine.h"
 
 #include "Basics/CorvaneUndoManager.h"
-#include "Editor/Inspector/KeysParentView.h"
-#include "Editor/Inspector/PropertiesController.h"
+#include "Editor/Capture/KeysParentView.h"
+#include "Editor/Forms/PropertiesController.h"
 #include "Platform/Preferences.h"
-#include "Platform/PropertyList.h"
+#include "Platform/PropertyLists/PropertyList.h"
 
 #include <QAbstractButton>
 #include <QApplication>

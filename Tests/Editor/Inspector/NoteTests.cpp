@@ -1,9 +1,9 @@
 #include "Support/Programming.h"
 
 #include "Basics/CorvaneUndoManager.h"
-#include "Editor/Application/Commands.h"
 #include "Editor/Inspector/NoteView.h"
-#include "Programming/ElementNote.h"
+#include "Editor/Shared/Commands.h"
+#include "Programming/Notes/ElementNote.h"
 
 #include <QAbstractButton>
 #include <QApplication>

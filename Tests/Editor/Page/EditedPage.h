@@ -4,7 +4,7 @@
 #include "Support/TestMachine.h"
 
 #include "Basics/CorvaneUndoManager.h"
-#include "Programming/ElementNote.h"
+#include "Programming/Notes/ElementNote.h"
 
 /// A page on which "source" feeds "fed"; "free" and "number" have nothing wired to them.
 ///

@@ -1,11 +1,11 @@
 #include "EditedPage.h"
 
 #include "Devices/Controls/HIDElementIdentity.h"
-#include "Editor/Application/Selection.h"
-#include "Editor/Page/BlockCatalogue.h"
-#include "Editor/Page/BlockDrag.h"
-#include "Editor/Page/NoteBox.h"
 #include "Editor/Page/PageGestures.h"
+#include "Editor/Pictures/NoteBox.h"
+#include "Editor/Shared/BlockCatalogue.h"
+#include "Editor/Shared/Selection.h"
+#include "Editor/Transfer/BlockDrag.h"
 #include "Platform/Log.h"
 #include "Programming/VirtualDevices/VirtualDeviceKinds.h"
 

@@ -1,9 +1,9 @@
 #include "EditedPage.h"
 
-#include "Editor/Application/Commands.h"
-#include "Editor/Page/BlockDrag.h"
-#include "Editor/Page/PagePictures.h"
 #include "Editor/Page/PageView.h"
+#include "Editor/Pictures/PagePictures.h"
+#include "Editor/Shared/Commands.h"
+#include "Editor/Transfer/BlockDrag.h"
 #include "Platform/Log.h"
 
 #include <QBackingStore>

@@ -4,7 +4,7 @@
 #include "Output/Driver/UserClientInterface.h"
 
 #include "Platform/Log.h"
-#include "Platform/Values.h"
+#include "Platform/PropertyLists/Values.h"
 
 #include "Support/TestMachine.h"
 

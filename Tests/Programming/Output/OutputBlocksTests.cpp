@@ -7,11 +7,11 @@
 #include "Basics/ProgramRole.h"
 #include "Output/Driver/MasterDriverInterface.h"
 #include "Platform/Log.h"
-#include "Programming/ConnectionController.h"
 #include "Programming/Output/CursorElement.h"
 #include "Programming/Output/SingleKeyElement.h"
 #include "Programming/Output/SingleKeyEvent.h"
 #include "Programming/Output/TimedOutputElement.h"
+#include "Programming/Wiring/ConnectionController.h"
 
 #include <gmock/gmock.h>
 

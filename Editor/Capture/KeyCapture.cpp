@@ -1,0 +1,146 @@
+#include "Editor/Capture/KeyCapture.h"
+
+#include "Devices/DeviceCoordinator.h"
+#include "Devices/Types/ElementType.h"
+#include "Devices/Types/KnownDevicesController.h"
+#include "Editor/Capture/LiveEventsController.h"
+#include "Output/KeyboardLayout/KeyboardLayout.h"
+#include "Platform/Linux/LinuxKeyCodes.h"
+#include "Platform/Machine.h"
+
+#include <QCoreApplication>
+#include <QKeyEvent>
+
+using namespace Platform;
+
+namespace
+{
+
+// Seconds by which a window may hear of a key before its device tells of it, and after.
+constexpr double windowLead = 0.05;
+constexpr double windowLag = 0.25;
+
+SingleKeyEvent keyEvent(quint32 usage, quint32 usagePage, bool isPressed)
+{
+    return SingleKeyEvent(SingleKeyEvent::numberFromUsage(
+        quint16(usage), quint16(usagePage), isPressed, CorvanePrefs::sharedPrefs().keystrokesKeyboardLayout));
+}
+
+bool isKeyOrButton(const HIDElement &element)
+{
+    if (element.min() != 0 || element.max() != 1)
+        return false;
+    const auto type = KnownDevicesController::sharedController().elementTypeForElement(element);
+    return !type || !(type->hidden || type->spurious);
+}
+
+bool hasUsageOfKey(const HIDElement &element)
+{
+    constexpr quint32 tooManyKeys = 1;
+    const bool isOfKeys =
+        element.usagePage() == SingleKeyEvent::consumerPage ||
+        (element.usagePage() == SingleKeyEvent::keyboardPage && element.usage() != tooManyKeys);
+    return isOfKeys && element.hidUsageType() == HIDUsageType::Known;
+}
+
+std::optional<SingleKeyEvent> keyOfWindowEvent(const QKeyEvent &event)
+{
+    constexpr quint32 scanCodeOffset = 8; // of X11 and Wayland, from the kernel's codes
+    if (event.isAutoRepeat() || event.nativeScanCode() <= scanCodeOffset)
+        return {};
+    for (quint32 usage = 4; usage <= SingleKeyEvent::lastModifier; ++usage) {
+        const quint16 keyCode = KeyboardLayout::keyOfRecords(quint8(usage));
+        if (keyCode != KeyboardLayout::noKey &&
+            linuxKeyCode(keyCode) + scanCodeOffset == event.nativeScanCode())
+            return keyEvent(usage, SingleKeyEvent::keyboardPage, event.type() == QEvent::KeyPress);
+    }
+    return {};
+}
+
+} // namespace
+
+struct KeyCapture::Listener : HIDEventHandler {
+    explicit Listener(KeyCapture &owner) : capture(owner) {}
+    void handleEvent(const HIDValueEvent &event, VXHIDElement *element) override
+    {
+        if (element)
+            capture.deviceEvent(event, *element);
+    }
+    KeyCapture &capture;
+};
+
+void KeyCapture::start()
+{
+    stop();
+    isRunning_ = true;
+    listener_ = std::make_shared<Listener>(*this);
+    registration_ = DeviceCoordinator::addHIDNotification(listener_);
+    qApp->installEventFilter(this);
+}
+
+void KeyCapture::stop()
+{
+    isRunning_ = false;
+    lastKey_.reset();
+    registration_.reset();
+    windowKeys_.clear();
+    endTimer_.invalidate();
+    qApp->removeEventFilter(this);
+}
+
+void KeyCapture::stopAfter(SingleKeyEvent press)
+{
+    isRunning_ = false;
+    lastKey_ = press;
+}
+
+bool KeyCapture::eventFilter(QObject *, QEvent *event)
+{
+    switch (event->type()) {
+    case QEvent::MouseButtonPress:
+        if (!isRunning_) // the release may never come, from a keyboard that was unplugged
+            stop();
+        return false;
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+        if (const auto key = keyOfWindowEvent(*static_cast<QKeyEvent *>(event))) {
+            windowKeys_.push_back(*key);
+            if (windowKeys_.size() == 1)
+                windowKeysTimer_.startOnce(now() + windowLead, [this] { takeWindowKeys(); });
+        }
+        return true;
+    case QEvent::ShortcutOverride:
+        event->accept();
+        return true;
+    default:
+        return false;
+    }
+}
+
+void KeyCapture::deviceEvent(const HIDValueEvent &event, const HIDElement &element)
+{
+    if (!isKeyOrButton(element))
+        return;
+    lastDeviceKey_ = now();
+    if (hasUsageOfKey(element) &&
+        (filter_ == AllDevices || !LiveEventsController::ignoreEvent(event, element)))
+        deliver(keyEvent(element.usage(), element.usagePage(), event.integer != 0));
+}
+
+/// Keys that come together with a device's key or button are the same, or what the programming made of it.
+void KeyCapture::takeWindowKeys()
+{
+    const auto keys = std::exchange(windowKeys_, {});
+    if (!lastDeviceKey_ || now() - *lastDeviceKey_ > windowLead + windowLag)
+        for (const SingleKeyEvent &key : keys)
+            deliver(key);
+}
+
+void KeyCapture::deliver(SingleKeyEvent event)
+{
+    if (isRunning_)
+        handler_(event);
+    else if (lastKey_ && !event.keyPressed() && event.usage() == lastKey_->usage())
+        endTimer_.startOnce(
+            now() + windowLag, [this] { stop(); }, WhileModal::Fire);
+}

@@ -1,0 +1,634 @@
+#include "Basics/CorvaneUndoManager.h"
+#include "Editor/Forms/PropertiesController.h"
+#include "Editor/Shared/Commands.h"
+#include "Editor/Transfer/ItemTransfer.h"
+#include "Kit/Look.h"
+#include "Platform/Overloaded.h"
+#include "Programming/Timing/TimingElement.h"
+
+#include <QBoxLayout>
+#include <QButtonGroup>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMenu>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QSlider>
+#include <QStandardItemModel>
+
+#include <cmath>
+
+using namespace Inspector;
+
+// Texts and numbers
+
+std::optional<double> Inspector::numberFromText(const QString &text, Number format)
+{
+    QLocale locale;
+    QString digits = text.trimmed();
+    if (digits.endsWith(locale.decimalPoint()))
+        digits.chop(locale.decimalPoint().size());
+    if (format == Number::ElementValue)
+        return CorvaneElement::elementValueFromString(digits);
+
+    // "0.125" is never 125, also where the language groups thousands with a point.
+    const bool mayBeGrouped = format != Number::Hundredths && !digits.startsWith('0');
+    if (!mayBeGrouped)
+        locale.setNumberOptions(QLocale::RejectGroupSeparator);
+    bool isNumber = false;
+    double number = locale.toDouble(digits, &isNumber);
+    if (!isNumber) // the point of the keypad, where the language writes a comma
+        number = digits.toDouble(&isNumber);
+    // "1,000" with a digit more or less. But where fractions count, "2,5" is more likely a slip than 25.
+    if (!isNumber && mayBeGrouped && format != Number::Decimal)
+        number = locale.toDouble(digits.remove(locale.groupSeparator()), &isNumber);
+    if (!isNumber || !std::isfinite(number) || (format == Number::Count && number < 0))
+        return {};
+    if (format == Number::Integer || format == Number::Count)
+        return std::clamp<double>(std::trunc(number), -INT32_MAX, INT32_MAX);
+    return format == Number::Hundredths ? TimingElement::roundedTimingValue(number) : number;
+}
+
+QString Inspector::textFromNumber(double number, Number format)
+{
+    if (format == Number::Hundredths)
+        return TimingElement::secondsText(number);
+    const double scale = format == Number::Decimal ? 10000 : 1;
+    // Adding 0 takes the sign from a negative zero.
+    return QLocale().toString(std::round(number * scale) / scale + 0.0, 'f', QLocale::FloatingPointShortest);
+}
+
+QString Choice::text() const
+{
+    return !title ? argument : argument.isNull() ? localized(title) : localized(title, argument);
+}
+
+Choices::Choices(std::initializer_list<Choice> list)
+    : function([choices = std::vector(list)](const Values &) { return choices; })
+{
+}
+
+namespace
+{
+
+constexpr int rowHeight = 26;
+
+/// A click leaves the keyboard where it is, so that a key meant for a field or a capture presses no button.
+template <class Widget>
+Widget *withoutClickFocus(Widget *widget)
+{
+    widget->setFocusPolicy(Qt::TabFocus);
+    widget->setMinimumHeight(rowHeight);
+    return widget;
+}
+
+/// The wheel scrolls the form; it must not change what happens to pass under the pointer.
+template <class Widget>
+class WithoutWheel : public Widget
+{
+    void wheelEvent(QWheelEvent *event) override { event->ignore(); }
+};
+
+bool isSame(const QVariant &a, const QVariant &b)
+{
+    return a.isValid() && b.isValid() &&
+           (a.typeId() == QMetaType::QString ? a == b : a.toLongLong() == b.toLongLong());
+}
+
+int indexOf(const std::vector<Choice> &choices, const QVariant &value)
+{
+    const auto found =
+        std::ranges::find_if(choices, [&](const Choice &each) { return isSame(each.value, value); });
+    return found == choices.end() ? -1 : int(found - choices.begin());
+}
+
+/// Keeps a field from taking for itself what is meant for the programming.
+class FieldFilter : public QObject
+{
+public:
+    explicit FieldFilter(QWidget *field) : QObject(field), field_(field) {}
+
+private:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        switch (event->type()) {
+        case QEvent::KeyPress:
+            return performsUndo(*static_cast<QKeyEvent *>(event));
+        case QEvent::ContextMenu:
+            return showsMenuWithoutUndo(static_cast<QContextMenuEvent *>(event)->globalPos());
+        case QEvent::DragEnter:
+        case QEvent::DragMove:
+        case QEvent::Drop:
+            // Our own items carry a text for other programs only.
+            if (ItemTransfer::contentOf(*static_cast<QDropEvent *>(event)->mimeData()) ==
+                ItemTransfer::Nothing)
+                return false;
+            event->ignore();
+            return true;
+        default:
+            return false;
+        }
+    }
+
+    bool performsUndo(const QKeyEvent &key) const
+    {
+        const bool isUndo = key.matches(QKeySequence::Undo);
+        if (!isUndo && !key.matches(QKeySequence::Redo))
+            return false;
+        // What is still being typed is the last edit, not the one before it.
+        for (QWidget *widget = field_; widget; widget = widget->parentWidget())
+            if (auto *view = dynamic_cast<ControlView *>(widget))
+                view->finishEditing();
+        Commands::perform(isUndo ? Command::Undo : Command::Redo, field_);
+        return true;
+    }
+
+    /// A line's own undo can't be switched off, and would count as a new edit.
+    bool showsMenuWithoutUndo(const QPoint &place) const
+    {
+        auto *line = qobject_cast<QLineEdit *>(field_);
+        if (!line)
+            return false;
+        QMenu *menu = line->createStandardContextMenu();
+        menu->setAttribute(Qt::WA_DeleteOnClose);
+        qDeleteAll(menu->actions().first(3)); // Undo, Redo and the line below them
+        menu->popup(place);
+        return true;
+    }
+
+    QWidget *field_;
+};
+
+/// What the user types stays as typed until they are done, or until something else changes the value.
+class FieldView : public ControlView
+{
+public:
+    FieldView(PropertiesController &controller, const Control &control) : ControlView(controller, control)
+    {
+        prepareField(field_);
+        connect(field_, &QLineEdit::textEdited, this, [this](const QString &text) {
+            isTyping_ = true;
+            field_->setPlaceholderText({});
+            typed(text);
+        });
+        connect(field_, &QLineEdit::editingFinished, this, &FieldView::finishEditing);
+    }
+
+    void display(const QVariant &value) override
+    {
+        const bool isUnchanged = std::exchange(value_, value) == value;
+        if (isTyping_ && (isUnchanged || isWriting_))
+            return;
+        isTyping_ = false;
+        if (const QString text = value.isValid() ? textOf(value) : QString(); text != field_->text()) {
+            field_->setText(text);
+            if (!field_->hasFocus())
+                field_->setCursorPosition(0);
+        }
+        field_->setPlaceholderText(value.isValid() ? QString() : differingText());
+    }
+
+    void finishEditing() override
+    {
+        if (!std::exchange(isTyping_, false))
+            return;
+        finished(field_->text());
+        controller_.updateViews();
+    }
+
+    void selectText() override
+    {
+        field_->setFocus();
+        field_->selectAll();
+    }
+
+protected:
+    virtual QString textOf(const QVariant &value) const = 0;
+    virtual void typed(const QString &text) = 0;
+    virtual void finished(const QString &) {}
+
+    void writeTyped(const QVariant &value)
+    {
+        isWriting_ = true;
+        write(value);
+        isWriting_ = false;
+    }
+
+    QLineEdit *field_ = new QLineEdit;
+
+private:
+    QVariant value_;
+    bool isTyping_ = false;
+    bool isWriting_ = false;
+};
+
+class NumberView : public FieldView
+{
+public:
+    NumberView(PropertiesController &controller, const Control &control, const NumberField &kind)
+        : FieldView(controller, control), kind_(kind)
+    {
+        field_->setAlignment(Qt::AlignRight);
+        field_->setFixedWidth(88);
+        addMain(field_, 0);
+        if (kind.unit)
+            layout_->addWidget(new QLabel(localized(kind.unit)));
+        layout_->addStretch();
+    }
+
+private:
+    QString textOf(const QVariant &value) const override
+    {
+        return textFromNumber(value.toDouble(), kind_.format);
+    }
+
+    void typed(const QString &text) override
+    {
+        const bool isEmptied = text.isEmpty() && controller_.elements().size() == 1;
+        if (const auto number = isEmptied ? kind_.whenEmptied : numberFromText(text, kind_.format))
+            writeTyped(kind_.format >= Number::ElementValue ? QVariant(qint32(*number)) : QVariant(*number));
+    }
+
+    const NumberField &kind_;
+};
+
+class LineView : public FieldView
+{
+public:
+    LineView(PropertiesController &controller, const Control &control, TextField kind)
+        : FieldView(controller, control), kind_(kind)
+    {
+        addMain(field_);
+    }
+
+    void display(const QVariant &value) override
+    {
+        FieldView::display(value);
+        // A driver configuration goes by its device's name until it is given one.
+        if (kind_ == TextField::Title && controller_.elements().size() == 1)
+            field_->setPlaceholderText(controller_.elements().front()->title());
+    }
+
+private:
+    QString textOf(const QVariant &value) const override { return value.toString(); }
+
+    void typed(const QString &text) override
+    {
+        if (kind_ == TextField::Line || (kind_ == TextField::Title && !text.trimmed().isEmpty()))
+            writeTyped(text);
+    }
+
+    void finished(const QString &text) override
+    {
+        if (kind_ == TextField::Name && !text.trimmed().isEmpty())
+            write(text.trimmed());
+    }
+
+    const TextField kind_;
+};
+
+class LinesView : public ControlView
+{
+public:
+    LinesView(PropertiesController &controller, const Control &control) : ControlView(controller, control)
+    {
+        field_->setUndoRedoEnabled(false);
+        field_->setTabChangesFocus(true);
+        field_->setMinimumHeight(4 * fontMetrics().lineSpacing() + 12);
+        field_->installEventFilter(this);
+        prepareField(field_);
+        addMain(field_);
+        connect(field_, &QPlainTextEdit::textChanged, this, [this] {
+            if (text() != shown_)
+                write(shown_ = text());
+        });
+    }
+
+    void display(const QVariant &value) override
+    {
+        field_->setPlaceholderText(value.isValid() ? QString() : differingText());
+        if (value.toString() == shown_)
+            return;
+        const QSignalBlocker quiet(field_);
+        field_->setPlainText(shown_ = value.toString());
+        field_->moveCursor(field_->hasFocus() ? QTextCursor::End : QTextCursor::Start);
+    }
+
+    int neededWidth() const override { return PropertiesController::formWidth; }
+
+private:
+    /// `toPlainText` would turn a no-break space into a blank.
+    QString text() const
+    {
+        return field_->document()
+            ->toRawText()
+            .replace(QChar::ParagraphSeparator, '\n')
+            .replace(QChar::LineSeparator, '\n');
+    }
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::FocusOut)
+            CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
+        return false;
+    }
+
+    QPlainTextEdit *field_ = new QPlainTextEdit;
+    QString shown_;
+};
+
+class CheckView : public ControlView
+{
+public:
+    CheckView(PropertiesController &controller, const Control &control, const CheckBox &kind)
+        : ControlView(controller, control), kind_(kind), box_(new QCheckBox(localized(kind.title)))
+    {
+        addMain(withoutClickFocus(box_));
+        box_->setAccessibleName(box_->text());
+        connect(box_, &QCheckBox::clicked, this,
+                [this] { write(box_->checkState() == Qt::Checked ? kind_.on : kind_.off); });
+    }
+
+    void display(const QVariant &value) override
+    {
+        // Values that differ may all mean on: an enabled item runs, or waits for its group.
+        const auto isOff = [this](const auto &element) { return isSame(valueIn(*element), kind_.off); };
+        const bool isMixed = !value.isValid() && std::ranges::any_of(controller_.elements(), isOff);
+        box_->setCheckState(isMixed                    ? Qt::PartiallyChecked
+                            : isSame(value, kind_.off) ? Qt::Unchecked
+                                                       : Qt::Checked);
+        box_->setTristate(isMixed);
+    }
+
+private:
+    const CheckBox &kind_;
+    QCheckBox *box_;
+};
+
+class RadioView : public ControlView
+{
+public:
+    RadioView(PropertiesController &controller, const Control &control, const RadioButtons &kind)
+        : ControlView(controller, control), kind_(kind), choices_(kind.choices(controller.values()))
+    {
+        auto *buttons = new QWidget;
+        auto *column = new QVBoxLayout(buttons);
+        column->setContentsMargins({});
+        column->setSpacing(0);
+        for (const Choice &choice : choices_) {
+            auto *button = withoutClickFocus(new QRadioButton(choice.text()));
+            group_.addButton(button, column->count());
+            column->addWidget(button);
+        }
+        addMain(buttons);
+        connect(&group_, &QButtonGroup::idClicked, this, [this](int index) {
+            const QVariant own = choices_[size_t(index)].value;
+            if (const QVariant value = own.isValid() ? own : controller_.neighbour(*this, 1).chosenValue();
+                value.isValid())
+                write(value);
+        });
+    }
+
+    void display(const QVariant &value) override
+    {
+        choices_ = kind_.choices(controller_.values());
+        int chosen = indexOf(choices_, value);
+        if (chosen < 0 && value.isValid() && !choices_.back().value.isValid())
+            chosen = int(choices_.size()) - 1;
+        group_.setExclusive(false); // or the last one could not be turned off
+        for (int index = 0; const Choice &choice : choices_) {
+            group_.button(index)->setText(choice.text());
+            group_.button(index)->setChecked(index == chosen);
+            ++index;
+        }
+        group_.setExclusive(true);
+    }
+
+    void updateToolTips(bool areWanted) override
+    {
+        ControlView::updateToolTips(areWanted);
+        for (int index = 0; const Choice &choice : choices_)
+            group_.button(index++)->setToolTip(areWanted && choice.toolTip ? localized(choice.toolTip) : "");
+    }
+
+private:
+    const RadioButtons &kind_;
+    std::vector<Choice> choices_;
+    QButtonGroup group_;
+};
+
+class PopUpView : public ControlView
+{
+public:
+    PopUpView(PropertiesController &controller, const Control &control, const PopUp &kind)
+        : ControlView(controller, control), kind_(kind)
+    {
+        addMain(withoutClickFocus(popUp_));
+        popUp_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+        popUp_->setMaxVisibleItems(20);
+        fill();
+        connect(popUp_, &QComboBox::activated, this, [this] {
+            const QVariant value = chosenValue();
+            if (!value.isValid())
+                return;
+            if (kind_.preview)
+                kind_.preview(value);
+            write(value);
+            if (kind_.isUnit)
+                controller_.neighbour(*this, -1).selectText();
+        });
+    }
+
+    void display(const QVariant &value) override
+    {
+        fill();
+        const int index = indexOf(choices_, kind_.itemFor && value.isValid() ? kind_.itemFor(value) : value);
+        // While it is switched off, it shows what would hold if it were switched on.
+        popUp_->setCurrentIndex(index >= 0 || isEnabled() ? index : std::max(popUp_->currentIndex(), 0));
+    }
+
+    QVariant chosenValue() const override { return popUp_->currentData(); }
+    int neededWidth() const override { return popUp_->sizeHint().width(); }
+
+private:
+    void fill()
+    {
+        std::vector<Choice> choices = kind_.choices(controller_.values());
+        if (std::ranges::equal(choices, choices_, {}, &Choice::text, &Choice::text))
+            return;
+        choices_ = std::move(choices);
+        const int current = popUp_->currentIndex();
+        popUp_->clear();
+        for (const Choice &choice : choices_) {
+            if (!choice.value.isValid() && choice.text().isEmpty()) {
+                popUp_->insertSeparator(popUp_->count());
+                continue;
+            }
+            popUp_->addItem(choice.text(), choice.value);
+            static_cast<QStandardItemModel *>(popUp_->model())
+                ->item(popUp_->count() - 1)
+                ->setEnabled(choice.value.isValid());
+        }
+        popUp_->setCurrentIndex(current);
+    }
+
+    const PopUp &kind_;
+    std::vector<Choice> choices_;
+    QComboBox *popUp_ = new WithoutWheel<QComboBox>;
+};
+
+class SliderView : public ControlView
+{
+public:
+    SliderView(PropertiesController &controller, const Control &control, const Slider &kind)
+        : ControlView(controller, control), kind_(kind)
+    {
+        slider_->setOrientation(Qt::Horizontal);
+        slider_->setMaximum(int(std::ceil(kind.length)));
+        slider_->setSingleStep(slider_->maximum() / 50);
+        slider_->setPageStep(slider_->maximum() / 10);
+        layout_->addWidget(new QLabel(localized(kind.leftEnd)));
+        addMain(withoutClickFocus(slider_));
+        slider_->setAccessibleName(localized(kind.leftEnd) + " – " + localized(kind.rightEnd));
+        layout_->addWidget(new QLabel(localized(kind.rightEnd)));
+        connect(slider_, &QSlider::valueChanged, this,
+                [this](int position) { write(kind_.valueAt(std::min<double>(position, kind_.length))); });
+    }
+
+    void display(const QVariant &) override
+    {
+        const double position = kind_.positionOf(valueIn(*controller_.elements().back()).toDouble());
+        const QSignalBlocker quiet(slider_);
+        slider_->setValue(qRound(std::clamp(position, 0.0, kind_.length)));
+    }
+
+private:
+    const Slider &kind_;
+    QSlider *slider_ = new WithoutWheel<QSlider>;
+};
+
+class ButtonView : public ControlView
+{
+public:
+    ButtonView(PropertiesController &controller, const Control &control, const Button &kind)
+        : ControlView(controller, control)
+    {
+        auto *button = withoutClickFocus(new QPushButton(localized(kind.title)));
+        layout_->addStretch();
+        addMain(button, 0);
+        button->setAccessibleName(button->text());
+        connect(button, &QPushButton::clicked, this, [this, &kind] {
+            for (const auto &element : controller_.elements())
+                kind.perform(*element);
+        });
+    }
+
+    void display(const QVariant &) override {}
+};
+
+class RemarkView : public ControlView
+{
+public:
+    RemarkView(PropertiesController &controller, const Control &control, const Remark &kind)
+        : ControlView(controller, control), kind_(kind)
+    {
+        if (kind.isAlert)
+            layout_->addWidget(icon_ = new QLabel, 0, Qt::AlignTop);
+        label_->setTextFormat(Qt::PlainText);
+        label_->setWordWrap(true);
+        label_->setMinimumWidth(1);
+        addMain(label_);
+        observations_.observe(Look::Changed, [this](const Platform::Notification &) { display({}); });
+    }
+
+    void display(const QVariant &) override
+    {
+        label_->setText(kind_.text(controller_.values()));
+        const QColor color = kind_.isAlert ? Look::color("InspectorAlertTextColor") : Look::text(72);
+        QPalette colors;
+        colors.setColor(QPalette::WindowText, color);
+        label_->setPalette(colors);
+        if (icon_)
+            icon_->setPixmap(Look::tintedIcon("TriangleWarningIcon", color, 20, devicePixelRatio()));
+        setHidden(label_->text().isEmpty());
+    }
+
+private:
+    const Remark &kind_;
+    QLabel *label_ = new QLabel;
+    QLabel *icon_ = nullptr;
+    Platform::Observations observations_;
+};
+
+} // namespace
+
+ControlView::ControlView(PropertiesController &controller, const Control &control)
+    : controller_(controller), control_(control), layout_(new QHBoxLayout(this))
+{
+    layout_->setContentsMargins({});
+    layout_->setSpacing(6);
+}
+
+ControlView *ControlView::make(PropertiesController &form, const Control &row)
+{
+    using View = ControlView *;
+    return std::visit(
+        Platform::Overloaded{[&](const NumberField &kind) -> View { return new NumberView(form, row, kind); },
+                             [&](TextField kind) -> View {
+                                 if (kind == TextField::Lines)
+                                     return new LinesView(form, row);
+                                 return new LineView(form, row, kind);
+                             },
+                             [&](const CheckBox &kind) -> View { return new CheckView(form, row, kind); },
+                             [&](const RadioButtons &kind) -> View { return new RadioView(form, row, kind); },
+                             [&](const PopUp &kind) -> View { return new PopUpView(form, row, kind); },
+                             [&](const Slider &kind) -> View { return new SliderView(form, row, kind); },
+                             [&](const Button &kind) -> View { return new ButtonView(form, row, kind); },
+                             [&](const Remark &kind) -> View { return new RemarkView(form, row, kind); },
+                             [&](const Custom &kind) -> View { return kind.make(form, row); },
+                             [](const Tab &) -> View { return nullptr; }},
+        row.kind);
+}
+
+void ControlView::addMain(QWidget *widget, int stretch)
+{
+    layout_->addWidget(widget, stretch);
+    setFocusProxy(widget);
+    if (const KnownText name = control_.label ? control_.label : control_.toolTip)
+        widget->setAccessibleName(localized(name));
+}
+
+QVariant ControlView::valueIn(const CorvaneElement &element) const
+{
+    Values values;
+    element.addPropertiesToDictionary(values);
+    return values.value(control_.property);
+}
+
+void ControlView::write(const QVariant &value)
+{
+    const auto &kind = control_.kind;
+    const bool isGradual = holds_alternative<NumberField>(kind) || holds_alternative<TextField>(kind) ||
+                           holds_alternative<Slider>(kind);
+    controller_.write([&](CorvaneElement &element) { element.doChange(control_.property, value); },
+                      isGradual ? this : nullptr);
+}
+
+void ControlView::updateToolTips(bool areWanted)
+{
+    setToolTip(areWanted && control_.toolTip ? localized(control_.toolTip) : QString());
+}
+
+void ControlView::prepareField(QWidget *field)
+{
+    auto *filter = new FieldFilter(field);
+    field->installEventFilter(filter);
+    if (const auto *area = qobject_cast<QAbstractScrollArea *>(field))
+        area->viewport()->installEventFilter(filter);
+}
+
+QString ControlView::differingText() { return '<' + localized("Multiple") + '>'; }

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "Editor/Forms/Panel.h"
+
+/// The sounds that a Beep block can play. The installed ones are searched for once, in the background.
+namespace SoundMenu
+{
+
+std::vector<Inspector::Choice> choices(const Inspector::Values &);
+/// A sound that lay elsewhere, or that an older document only names, is found by its name.
+QVariant itemFor(const QVariant &url);
+void play(const QVariant &url);
+
+} // namespace SoundMenu

@@ -1,0 +1,331 @@
+#include "Editor/Shared/Commands.h"
+
+#include "Basics/CorvaneUndoManager.h"
+#include "Basics/Localizers.h"
+#include "Kit/Look.h"
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QMenu>
+#include <QMenuBar>
+#include <QPlainTextEdit>
+#include <QPointer>
+#include <QTextEdit>
+
+namespace
+{
+
+struct Row {
+    Command command;
+    KnownText text;
+    /// The desktop's own keys for it, or else ours.
+    QKeySequence::StandardKey standardKey = QKeySequence::UnknownKey;
+    const char *shortcut = nullptr;
+    const char *icon = nullptr;
+    KnownText toolTip = {};
+};
+
+/// Delete and Escape are no shortcuts: the page and the outline take these keys themselves. Which commands
+/// the menu bar shows stands in MenuBar.cpp.
+constexpr Row rows[] = {
+    // The application and its windows
+    {Command::Save, "Save", QKeySequence::Save},
+    {.command = Command::Quit, .text = "Quit", .shortcut = "Ctrl+Q"},
+    {Command::Undo, "Undo", QKeySequence::Undo},
+    {Command::Redo, "Redo", QKeySequence::Redo},
+    {.command = Command::MasterEnable,
+     .text = "Master Enable",
+     .icon = "Toolbar/MasterControl",
+     .toolTip = "Enable or Disable Gantrix's Programming"},
+    {.command = Command::StartStopHelper,
+     .text = "Start Helper",
+     .icon = "helper_icon",
+     .toolTip = "Enable or Disable Gantrix's Helper application"},
+    {.command = Command::ShowGrid,
+     .text = "Show Grid",
+     .shortcut = "Ctrl+G",
+     .icon = "Toolbar/Grid",
+     .toolTip = "Show or hide the Editor window's grid"},
+    {Command::About, "About Gantrix"},
+
+    // Whatever is selected
+    {Command::Cut, "Cut", QKeySequence::Cut},
+    {Command::Copy, "Copy", QKeySequence::Copy},
+    {Command::Paste, "Paste", QKeySequence::Paste},
+    {Command::Delete, "Delete"},
+    {Command::SelectAll, "Select All", QKeySequence::SelectAll},
+    {.command = Command::DeselectAll, .text = "Deselect All", .shortcut = "Ctrl+Shift+A"},
+
+    // The outline and the tiles
+    {.command = Command::Export, .text = "Export…", .shortcut = "Ctrl+E"},
+    {.command = Command::NewGroup, .text = "New Group", .shortcut = "Ctrl+Shift+N"},
+    {.command = Command::NewPage, .text = "New Page", .shortcut = "Ctrl+N"},
+    {Command::NewVirtualMouse, "New Virtual Mouse"},
+    {Command::NewVirtualTablet, "New Virtual Tablet"},
+    {Command::NewVirtualJoystick, "New Virtual Joystick"},
+    {Command::EnableItems, "Enable"},
+
+    // Pages
+    {Command::TogglePage, "Enable Page"},
+    {Command::ResetPage, "Reset Building Blocks"},
+    {Command::IsolateSelection, "Isolate Selection"},
+    {Command::RestoreVirtualDevice, "Restore Virtual Device"},
+
+    // Palettes
+    {Command::NewPalette, "New Palette Window"},
+    {.command = Command::ShowSources, .text = "Sources", .shortcut = "Ctrl+1"},
+    {.command = Command::ShowOutputs, .text = "Outputs", .shortcut = "Ctrl+2"},
+    {.command = Command::ShowScripts, .text = "AppleScript", .shortcut = "Ctrl+3"},
+    {.command = Command::ShowLogic, .text = "Logic", .shortcut = "Ctrl+4"},
+    {.command = Command::ShowBasicMath, .text = "Basic Math", .shortcut = "Ctrl+5"},
+    {.command = Command::ShowCalculations, .text = "Calculations", .shortcut = "Ctrl+6"},
+    {.command = Command::ShowTimers, .text = "Timers", .shortcut = "Ctrl+7"},
+    {.command = Command::ShowExtras, .text = "Extras", .shortcut = "Ctrl+8"},
+
+    // Inspectors
+    {Command::NewInspector, "New Inspector Window"},
+    {.command = Command::ShowProperties, .text = "Properties", .shortcut = "Ctrl+I"},
+    {.command = Command::ShowNote, .text = "Note", .shortcut = "Ctrl+Shift+I"},
+    {.command = Command::ShowQuickHelp, .text = "Quick Help", .shortcut = "F1"},
+
+    // The notes of the selected blocks
+    {Command::ChooseFont, "Font…"},
+    {Command::AlignLeft, "Align Left"},
+    {Command::AlignCenter, "Center"},
+    {Command::AlignRight, "Align Right"},
+    {Command::Justify, "Justify"},
+};
+
+const Row &rowOf(Command command)
+{
+    const Row *row = std::ranges::find(rows, command, &Row::command);
+    if (row == std::end(rows))
+        qFatal("Command %d has no row", int(command));
+    return *row;
+}
+
+/// By widget; those of the application stand under none.
+std::map<const QWidget *, std::map<Command, CommandHandler>> &offers()
+{
+    static auto &offers = *new std::map<const QWidget *, std::map<Command, CommandHandler>>;
+    return offers;
+}
+
+/// Text fields take the shortcuts of these commands themselves. The menu must do the same as the keys.
+template <class Field>
+std::optional<CommandHandler> handlerOfTextField(Command command, Field *field, bool hasSelection)
+{
+    const auto handler = [&](auto operation, bool enabled) {
+        return CommandHandler{command, [=] { std::invoke(operation, field); },
+                              [=] { return CommandState{enabled}; }};
+    };
+    switch (command) {
+    case Command::Cut:
+        return handler(&Field::cut, hasSelection && !field->isReadOnly());
+    case Command::Copy:
+        return handler(&Field::copy, hasSelection);
+    case Command::Paste:
+        return handler(&Field::paste, !field->isReadOnly());
+    case Command::SelectAll:
+        return handler(&Field::selectAll, true);
+    case Command::Delete:
+        return handler(&Field::cut, false); // not the thing whose name is being typed
+    default:
+        return {};
+    }
+}
+
+std::optional<CommandHandler> handlerOf(Command command, QWidget *widget)
+{
+    if (const auto offer = offers().find(widget); offer != offers().end() && offer->second.contains(command))
+        return offer->second.at(command);
+    if (auto *line = qobject_cast<QLineEdit *>(widget))
+        return handlerOfTextField(command, line, line->hasSelectedText());
+    if (auto *text = qobject_cast<QTextEdit *>(widget))
+        return handlerOfTextField(command, text, text->textCursor().hasSelection());
+    if (auto *text = qobject_cast<QPlainTextEdit *>(widget))
+        return handlerOfTextField(command, text, text->textCursor().hasSelection());
+    return {};
+}
+
+/// The widget that the user works in. A menu bar that is used from the keyboard has the focus only on loan.
+QWidget *workingWidget()
+{
+    static QPointer<QWidget> last;
+    static const auto following =
+        QObject::connect(qApp, &QApplication::focusChanged, [](QWidget *, QWidget *now) {
+            if (now && !qobject_cast<QMenuBar *>(now) && !qobject_cast<QMenu *>(now))
+                last = now;
+        });
+    QWidget *focus = QApplication::focusWidget();
+    if (focus && !qobject_cast<QMenuBar *>(focus) && !qobject_cast<QMenu *>(focus))
+        return focus;
+    return last && last->isVisible() ? last.data() : QApplication::activeWindow();
+}
+
+/// A copy, since a command may take away the widget that offered it.
+std::optional<CommandHandler> find(Command command, QWidget *from)
+{
+    for (QWidget *widget = from ? from : workingWidget(); widget;) {
+        if (auto handler = handlerOf(command, widget))
+            return handler;
+        QWidget *parent = widget->parentWidget();
+        QWidget *focus = !from && parent && widget->isWindow() ? parent->window()->focusWidget() : nullptr;
+        widget = focus && focus->window() == parent->window() ? focus : parent;
+    }
+    return handlerOf(command, nullptr);
+}
+
+CommandState stateOf(const std::optional<CommandHandler> &handler)
+{
+    if (!handler)
+        return {.enabled = false};
+    return handler->state ? handler->state() : CommandState{};
+}
+
+class CommandAction : public QAction
+{
+public:
+    CommandAction(Command command, QWidget *from, QObject *owner)
+        : QAction(owner), row_(rowOf(command)), from_(from), followsFocus_(!from)
+    {
+        if (row_.shortcut)
+            setShortcut(QKeySequence(row_.shortcut));
+        else if (row_.standardKey != QKeySequence::UnknownKey)
+            setShortcuts(row_.standardKey);
+        if (from) // only shown: it is the menu bar's action that hears the keys
+            setShortcutContext(Qt::WidgetShortcut);
+        if (row_.icon)
+            setIcon(Look::toolIcon(row_.icon));
+        setIconVisibleInMenu(false);
+        if (row_.toolTip)
+            setToolTip(localized(row_.toolTip));
+        connect(this, &QAction::triggered, this, [this] { perform(); });
+        all().insert(this);
+        refresh();
+    }
+    ~CommandAction() override { all().erase(this); }
+
+    static std::set<CommandAction *> &all()
+    {
+        static auto &actions = *new std::set<CommandAction *>;
+        return actions;
+    }
+
+    void refresh()
+    {
+        const CommandState now =
+            followsFocus_ || from_ ? Commands::state(row_.command, from_) : CommandState{.enabled = false};
+        setText(now.text.isEmpty() ? localized(row_.text) : QString(now.text).replace('&', "&&"));
+        setCheckable(now.checked && (now.text.isEmpty() || !qobject_cast<QMenu *>(parent())));
+        setChecked(now.checked.value_or(false));
+        setEnabled(now.enabled);
+        setVisible(now.visible);
+    }
+
+    /// Qt passes no shortcut to a disabled action, and in a closed menu nobody keeps the state up to date.
+    void listenForShortcut()
+    {
+        if (followsFocus_) {
+            setEnabled(true);
+            setVisible(true);
+        }
+    }
+
+    bool isInSight() const
+    {
+        return std::ranges::any_of(associatedObjects(), [](QObject *object) {
+            const auto *menu = qobject_cast<QMenu *>(object);
+            return !menu || menu->isVisible();
+        });
+    }
+
+private:
+    /// Two actions that claim the same keys show the same command.
+    bool event(QEvent *event) override
+    {
+        if (event->type() != QEvent::Shortcut)
+            return QAction::event(event);
+        perform();
+        return true;
+    }
+
+    void perform()
+    {
+        if (followsFocus_ || from_)
+            Commands::perform(row_.command, from_);
+    }
+
+    const Row &row_;
+    QPointer<QWidget> from_;
+    bool followsFocus_;
+};
+
+} // namespace
+
+void Commands::offer(QWidget *widget, std::vector<CommandHandler> handlers)
+{
+    if (widget && !offers().contains(widget))
+        QObject::connect(widget, &QObject::destroyed, [widget] { offers().erase(widget); });
+    auto &offered = offers()[widget];
+    for (CommandHandler &handler : handlers)
+        offered.insert_or_assign(handler.command, std::move(handler));
+    workingWidget(); // starts to follow the focus
+    statesChanged();
+}
+
+void Commands::withdraw(const std::vector<Command> &commands)
+{
+    for (const Command command : commands)
+        offers()[nullptr].erase(command);
+}
+
+CommandState Commands::state(Command command, QWidget *from) { return stateOf(find(command, from)); }
+
+bool Commands::perform(Command command, QWidget *from)
+{
+    statesChanged();
+    const auto handler = find(command, from);
+    if (!stateOf(handler).enabled)
+        return false;
+    CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
+    handler->perform();
+    return true;
+}
+
+QAction *Commands::action(Command command, QWidget *from, QObject *owner)
+{
+    return new CommandAction(command, from, owner);
+}
+
+void Commands::addTo(QMenu &menu, const std::vector<Command> &commands, QWidget *from)
+{
+    for (const Command command : commands) {
+        if (command == Command::Separator) {
+            menu.addSeparator();
+            continue;
+        }
+        auto *action = new CommandAction(command, from, &menu);
+        menu.addAction(action);
+        action->listenForShortcut();
+        QObject::connect(&menu, &QMenu::aboutToShow, action, &CommandAction::refresh);
+        QObject::connect(&menu, &QMenu::aboutToHide, action, &CommandAction::listenForShortcut);
+    }
+}
+
+void Commands::statesChanged()
+{
+    static bool isDue = false;
+    if (CommandAction::all().empty() || std::exchange(isDue, true))
+        return;
+    QMetaObject::invokeMethod(
+        qApp,
+        [] {
+            isDue = false;
+            for (CommandAction *action : std::set(CommandAction::all())) {
+                if (CommandAction::all().contains(action) && action->isInSight())
+                    action->refresh();
+            }
+        },
+        Qt::QueuedConnection);
+}

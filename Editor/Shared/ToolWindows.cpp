@@ -1,0 +1,124 @@
+#include "Editor/Shared/ToolWindows.h"
+
+#include "Basics/CorvanePrefs.h"
+#include "Editor/Application/EditorDelegate.h"
+#include "Platform/Preferences.h"
+#include "Platform/PropertyLists/Values.h"
+
+#include <QApplication>
+
+namespace
+{
+
+constexpr auto frameKey = "WindowFrameState";
+constexpr QPoint offsetOfNextWindow{20, 20};
+
+} // namespace
+
+ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, Qt::Tool)
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    activity_.observe(CorvaneWillResignActiveNotification, [this](const Platform::Notification &) {
+        if (!isVisible() || !CorvanePrefs::sharedPrefs().hideUtilityWindows)
+            return;
+        placeWhileHidden_ = pos();
+        hide();
+    });
+    activity_.observe(CorvaneDidBecomeActiveNotification, [this](const Platform::Notification &) {
+        if (const auto place = std::exchange(placeWhileHidden_, {})) {
+            move(*place); // or the window manager chooses one
+            // It was minimized with the main window. Shown like that, it would take the main window away
+            // again.
+            setWindowState(QWidget::windowState() & ~Qt::WindowMinimized);
+            setAttribute(Qt::WA_ShowWithoutActivating);
+            show();
+        }
+    });
+}
+
+QVariantMap ToolWindow::windowState() const
+{
+    return {{frameKey, QString::fromLatin1(saveGeometry().toBase64())}};
+}
+
+void ToolWindow::restoreWindowState(const QVariantMap &state)
+{
+    restoreGeometry(QByteArray::fromBase64(state[frameKey].toString().toLatin1()));
+}
+
+void ToolWindow::restoreFrameNamed(const QString &name)
+{
+    ToolWindow::restoreWindowState({{frameKey, Platform::UserDefaults::value("Window Frame " + name)}});
+}
+
+std::vector<ToolWindow *> ToolWindow::windowsOfItsKind()
+{
+    return list_ ? list_->windows() : std::vector{this};
+}
+
+ToolWindowList::ToolWindowList(const QString &defaultsKey, Factory make)
+    : defaultsKey_(defaultsKey), make_(std::move(make))
+{
+    const QVariant stored = Platform::UserDefaults::value(defaultsKey_);
+    for (const QVariant &state : Platform::isArray(stored) ? stored.toList() : QVariantList())
+        add(windows_.size())->restoreWindowState(state.toMap());
+    if (!stored.isValid())
+        add(0)->acquireLegacyWindowState();
+    // The first ends up in front. The keyboard stays with the main window.
+    for (ToolWindow *window : std::vector(windows_.rbegin(), windows_.rend())) {
+        window->setAttribute(Qt::WA_ShowWithoutActivating);
+        window->show();
+    }
+}
+
+ToolWindowList::~ToolWindowList()
+{
+    for (const ToolWindow *window : std::exchange(windows_, {}))
+        delete window;
+}
+
+ToolWindow *ToolWindowList::add(size_t index)
+{
+    ToolWindow *window = make_();
+    window->list_ = this;
+    window->installEventFilter(this);
+    windows_.insert(windows_.begin() + qsizetype(index), window);
+    return window;
+}
+
+void ToolWindowList::showContent(int tag)
+{
+    if (tag == 0 || windows_.empty()) {
+        ToolWindow *window = add(0);
+        if (windows_.size() > 1) {
+            window->restoreWindowState(windows_[1]->windowState());
+            window->move(windows_[1]->pos() + offsetOfNextWindow);
+        }
+        window->show();
+    }
+    if (tag > 0)
+        windows_.front()->showContent(tag);
+    windows_.front()->raise();
+}
+
+void ToolWindowList::store() const
+{
+    QVariantList states;
+    for (const ToolWindow *window : windows_)
+        states << window->windowState();
+    Platform::UserDefaults::setValue(defaultsKey_, states);
+}
+
+bool ToolWindowList::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() != QEvent::Close && event->type() != QEvent::ActivationChange)
+        return false;
+    const auto window = std::ranges::find(windows_, watched);
+    if (window == windows_.end())
+        return false;
+    if (event->type() == QEvent::Close)
+        windows_.erase(window);
+    else if (QApplication::activeWindow() == watched) // `isActiveWindow` holds for all tool windows at once
+        std::rotate(windows_.begin(), window, window + 1);
+    return false;
+}

@@ -1,0 +1,36 @@
+#include "Editor/Shared/TreeObserver.h"
+
+#include "Applications/ProcessInfoController.h"
+#include "Kit/Look.h"
+#include "Programming/Page/ActionElement.h"
+#include "Programming/Tree/RootGroup.h"
+
+using namespace Platform;
+
+TreeObserver::TreeObserver(std::function<void()> refresh) : refresh_(std::move(refresh))
+{
+    for (const NotificationName &name :
+         {CorvaneElementStateChanged, CorvaneElementEnabledStateChanged, ElementCollectionChildrenChanged,
+          ElementCollectionEnabledStateChanged, ElementCollectionTitleChanged,
+          ElementGroupChangedNotification, RootGroupEnabledStateChanged,
+          NotificationName("VirtualDevice_EnabledStateChanged"), ProcessInfoControllerChangedNotification,
+          NotificationName("PrefsControllerPrefsChanged"), Look::Changed}) {
+        observations_.observe(name, [this](const Notification &notification) {
+            if (!as<ActionElement>(notification.sender))
+                schedule();
+        });
+    }
+}
+
+void TreeObserver::schedule()
+{
+    if (std::exchange(isDue_, true))
+        return;
+    QMetaObject::invokeMethod(
+        this,
+        [this] {
+            isDue_ = false;
+            refresh_();
+        },
+        Qt::QueuedConnection);
+}

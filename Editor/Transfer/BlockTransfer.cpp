@@ -1,0 +1,131 @@
+#include "Editor/Transfer/BlockTransfer.h"
+
+#include "Editor/Transfer/BlockDrag.h"
+#include "Platform/Log.h"
+#include "Programming/Output/LaunchServiceElement.h"
+#include "Programming/Page/ElementPage.h"
+
+#include <QJsonDocument>
+#include <QMimeData>
+#include <QUrl>
+
+#include <cmath>
+
+using namespace Platform;
+
+namespace
+{
+
+const QString duplicatedElementKey = "PageBackgroundDuplicatedElementKey";
+const QString duplicationOffsetKey = "PageBackgroundDuplicationOffset";
+using Offset = std::array<double, 2>;
+
+/// No page is larger. It is false also for what is no number.
+bool isPlausible(double coordinate) { return std::abs(coordinate) <= 1e6; }
+
+bool isOffset(const QVariant &value)
+{
+    const QByteArray bytes = value.toByteArray();
+    Offset offset;
+    if (!isData(value) || bytes.size() != sizeof offset)
+        return false;
+    std::memcpy(&offset, bytes.constData(), sizeof offset);
+    return std::ranges::all_of(offset, isPlausible);
+}
+
+QVariantMap pageFormOf(const Blocks &blocks)
+{
+    return blocks.front()->page()->dictRepresentationContainingChildren(blocks);
+}
+
+QMimeData *withTextAndPicture(QMimeData *data, const QVariantMap &pageForm, const QImage &picture)
+{
+    data->setImageData(picture);
+    data->setText(QString::fromUtf8(QJsonDocument::fromVariant(pageForm).toJson()));
+    return data;
+}
+
+} // namespace
+
+IncomingBlocks IncomingBlocks::newBlock(const QVariantMap &dictionary)
+{
+    IncomingBlocks incoming;
+    // Each use of a dictionary makes another block.
+    QVariantMap settings = dictionary;
+    settings.remove("Identifier");
+    if (const auto block = ActionElement::actionElementWithDictionary(settings))
+        incoming.blocks_ = {block};
+    return incoming.checked();
+}
+
+IncomingBlocks IncomingBlocks::copies(const QVariantMap &pageForm)
+{
+    IncomingBlocks incoming;
+    incoming.scratchPage_ = std::make_shared<ElementPage>();
+    incoming.scratchPage_->buildChildren(pageForm);
+    incoming.scratchPage_->hierarchyDidChange();
+    incoming.blocks_ = incoming.scratchPage_->elements();
+    return incoming.checked();
+}
+
+IncomingBlocks IncomingBlocks::checked() const
+{
+    const QRectF bounds = boundsOfChildren(blocks_);
+    if (std::ranges::all_of(std::array{bounds.left(), bounds.top(), bounds.right(), bounds.bottom()},
+                            isPlausible))
+        return *this;
+    logFailed("isPlausible(bounds)");
+    return {};
+}
+
+IncomingBlocks IncomingBlocks::fromClipboard(const QMimeData &data)
+{
+    if (!data.hasFormat(ActionElementsArchivedElementPboardType))
+        return {};
+    return copies(
+        BlockDrag::dictionaryIn(data, ActionElementsArchivedElementPboardType).value_or(QVariantMap()));
+}
+
+IncomingBlocks IncomingBlocks::fromDrag(const QMimeData &data)
+{
+    const auto dictionary = [&](const QString &type) {
+        return BlockDrag::dictionaryIn(data, type).value_or(QVariantMap());
+    };
+    if (data.hasFormat(BlockDrag::newActionElementProperties))
+        return newBlock(dictionary(BlockDrag::newActionElementProperties));
+    if (data.hasFormat(BlockDrag::duplicatedActionElements)) {
+        const QVariantMap duplicated = dictionary(BlockDrag::duplicatedActionElements);
+        return isOffset(duplicated[duplicationOffsetKey]) ? copies(duplicated[duplicatedElementKey].toMap())
+                                                          : IncomingBlocks();
+    }
+    const QUrl address = data.urls().value(0);
+    return newBlock(address.isLocalFile() ? FinderElement::defaultDictionaryWithPath(address.toLocalFile())
+                                          : URLElement::defaultDictionaryWithURL(address));
+}
+
+void IncomingBlocks::moveTo(const QPointF &place) const
+{
+    const QPointF from = location();
+    for (const auto &block : blocks_)
+        block->moveToWorkspaceLocation(place + (block->locationInWorkspace() - from));
+}
+
+QMimeData *clipboardDataFor(const Blocks &blocks, const QImage &picture)
+{
+    const QVariantMap pageForm = pageFormOf(blocks);
+    return withTextAndPicture(BlockDrag::dataWith({{ActionElementsArchivedElementPboardType, pageForm}}),
+                              pageForm, picture);
+}
+
+QMimeData *duplicationDataFor(const Blocks &blocks, const QImage &picture)
+{
+    const QVariantMap pageForm = pageFormOf(blocks);
+    const QPointF distance =
+        blocks.front()->elementBounds(true).topLeft() - boundsOfChildren(blocks).topLeft();
+    const Offset offset{distance.x(), distance.y()};
+    const QVariantMap duplicated{
+        {duplicatedElementKey, pageForm},
+        {duplicationOffsetKey, QByteArray(reinterpret_cast<const char *>(&offset), sizeof offset)}};
+    return withTextAndPicture(BlockDrag::dataWith({{BlockDrag::duplicatedActionElements, duplicated}}),
+                              pageForm, picture);
+}

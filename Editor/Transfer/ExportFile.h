@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Editor/Shared/ProgrammingItems.h"
+
+class DeviceType;
+
+/// The file that carries programming or device types from one installation to another.
+namespace ExportFile
+{
+
+/// The items and all that they depend on. Empty without items.
+QVariantMap contentOf(const ProgrammingItems::Items &items, const QString &userDescription);
+
+/// The name to propose for a file about something with that title. Titles come from other people's files too,
+/// so it names no folder.
+QString fileNameFor(const QString &title);
+
+/// What a file holds, not yet part of the user's programming.
+struct Import {
+    /// Its one child is a disabled group with the file's items. All identifiers are new.
+    std::shared_ptr<RootGroup> rootGroup;
+    QString programmingDescription;
+
+    std::vector<std::shared_ptr<DeviceType>> deviceTypes;
+    QString deviceTypeName;
+    QString deviceTypeDescription;
+};
+
+/// Nothing when it is no such file. What can't be used in one is left out.
+std::optional<Import> read(const QString &path);
+
+} // namespace ExportFile

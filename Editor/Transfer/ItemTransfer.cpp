@@ -1,0 +1,133 @@
+#include "Editor/Transfer/ItemTransfer.h"
+
+#include "Basics/ElementIdentifier.h"
+#include "Editor/Transfer/BlockDrag.h"
+#include "Editor/Transfer/BlockTransfer.h"
+#include "Editor/Workspace/CategoryController.h"
+#include "Platform/Log.h"
+#include "Platform/PropertyLists/PropertyList.h"
+#include "Platform/PropertyLists/Values.h"
+#include "Programming/Configurations/ControllerPage.h"
+#include "Programming/Output/PropertyElement.h"
+#include "Programming/Tree/ElementController.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+
+using namespace Platform;
+using namespace ProgrammingItems;
+
+namespace ItemTransfer
+{
+
+const NotificationName EditorWindowDropNotification{"EditorWindowDropNotification"};
+
+namespace
+{
+
+void write(QMimeData &data, const QString &type, const QVariant &value)
+{
+    if (const auto bytes = dataFromPropertyList(value))
+        data.setData(type, *bytes);
+}
+
+QVariantList readArray(const QMimeData &data, const QString &type, const char *name)
+{
+    const QVariant value = propertyListFromData(data.data(type)).value_or(QVariant());
+    if (isArray(value))
+        return value.toList();
+    logNotA(name, "array");
+    return {};
+}
+
+/// Other programs get the titles.
+std::unique_ptr<QMimeData> dataWithTitles(const Items &items)
+{
+    QStringList titles;
+    for (const Item &item : items)
+        titles << item->title();
+    auto data = std::make_unique<QMimeData>();
+    data->setText(titles.join('\n'));
+    return data;
+}
+
+bool clipboardHas(const QString &type)
+{
+    const QMimeData *data = QGuiApplication::clipboard()->mimeData();
+    return data && data->hasFormat(type);
+}
+
+} // namespace
+
+Content contentOf(const QMimeData &data)
+{
+    if (data.hasFormat(GroupPageControllerDragPboardType))
+        return OutlineItems;
+    if (data.hasFormat(ControllerPageAttributesPboardType))
+        return Device;
+    const bool hasBlocks = data.hasFormat(BlockDrag::newActionElementProperties) ||
+                           data.hasFormat(BlockDrag::duplicatedActionElements);
+    return hasBlocks ? Blocks : Nothing;
+}
+
+std::unique_ptr<QMimeData> dragData(const Items &items)
+{
+    auto data = dataWithTitles(items);
+    data->setData(GroupPageControllerDragPboardType, {});
+    QVariantList identifiers;
+    for (const Item &item : items)
+        identifiers << vxwStringWithElementIdentifier(item->identifier());
+    write(*data, ElementCollectionIdentifiersPboardType, identifiers);
+    if (items.size() == 1) // on a page it becomes a block that switches it
+        write(*data, BlockDrag::newActionElementProperties,
+              PropertyElement::defaultDictionaryWithCollection(*items.front()));
+    return data;
+}
+
+Items draggedItems(const QMimeData &data)
+{
+    const ElementController *registry = RootGroup::defaultRootGroup()->currentElementController();
+    Items items;
+    for (const QVariant &each : readArray(data, ElementCollectionIdentifiersPboardType, "identifiers")) {
+        const auto identifier = identifierValue(each);
+        const Item item = identifier ? registry->elementForIdentifier(*identifier, true) : nullptr;
+        if (item && isInProgramming(*item))
+            items.push_back(item);
+    }
+    return items;
+}
+
+Item configurationFrom(const QMimeData &data)
+{
+    const auto attributes = BlockDrag::dictionaryIn(data, ControllerPageAttributesPboardType);
+    const Item page = attributes ? ControllerPage::controllerPageWithDictionary(*attributes) : nullptr;
+    if (page) // the same drag data may be dropped again
+        page->generateIdentifier(false);
+    return page;
+}
+
+void copyToClipboard(const Items &items)
+{
+    auto data = dataWithTitles(outermost(items));
+    write(*data, ElementCollectionsArchivedElementPboardType, archive(items));
+    QGuiApplication::clipboard()->setMimeData(data.release());
+}
+
+bool clipboardHasItems() { return clipboardHas(ElementCollectionsArchivedElementPboardType); }
+
+bool clipboardHasBlocks() { return clipboardHas(ActionElementsArchivedElementPboardType); }
+
+QVariantList archiveOnClipboard()
+{
+    const QMimeData *data = QGuiApplication::clipboard()->mimeData();
+    return data ? readArray(*data, ElementCollectionsArchivedElementPboardType, "collectionArray")
+                : QVariantList();
+}
+
+void dropOnWindow(const WindowDrop &drop)
+{
+    post(EditorControllerCategoryRequestNotification, nullptr, {{EditorControllerCategoryTag, 0}});
+    post(EditorWindowDropNotification, nullptr, {{EditorWindowDraggingInfo, QVariant::fromValue(drop)}});
+}
+
+} // namespace ItemTransfer

@@ -1,0 +1,178 @@
+#include "Platform/HID/HIDReportDevice.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace Platform
+{
+
+/// Keeps the newest values when nobody takes them, since these say how the controls stand.
+class HIDValueQueue final : public HIDQueue
+{
+public:
+    HIDValueQueue(std::shared_ptr<HIDReportDevice> device, size_t depth)
+        : device_(std::move(device)),
+          isAdded_(device_->elements().size() + 1),
+          values_(std::max<size_t>(depth, 1))
+    {
+        const auto free = std::ranges::find(device_->queues_, nullptr);
+        if (free == device_->queues_.end())
+            device_->queues_.push_back(this);
+        else
+            *free = this;
+    }
+    ~HIDValueQueue() override { std::ranges::replace(device_->queues_, this, nullptr); }
+
+    void start() override { isRunning_ = true; }
+    void stop() override { isRunning_ = false; }
+
+    void addElement(quint32 cookie) override { setAdded(cookie, true); }
+    void removeElement(quint32 cookie) override { setAdded(cookie, false); }
+
+    bool takeNext(HIDValue &value) override
+    {
+        if (count_ == 0)
+            return false;
+        value = std::move(values_[first_]);
+        first_ = (first_ + 1) % values_.size();
+        --count_;
+        return true;
+    }
+
+    void setHandler(std::function<void()> handler) override
+    {
+        handler_ = handler ? std::make_shared<std::function<void()>>(std::move(handler)) : nullptr;
+    }
+
+    void put(std::span<const HIDValue> changes)
+    {
+        if (!isRunning_)
+            return;
+        for (const HIDValue &change : changes) {
+            if (!isAdded_[change.cookie])
+                continue;
+            values_[(first_ + count_) % values_.size()] = change;
+            if (count_ < values_.size())
+                ++count_;
+            else
+                first_ = (first_ + 1) % values_.size();
+            isNew_ = true;
+        }
+    }
+
+    void tell()
+    {
+        if (!std::exchange(isNew_, false))
+            return;
+        // The handler may replace itself or end the queue.
+        if (const auto handler = handler_)
+            (*handler)();
+    }
+
+private:
+    void setAdded(quint32 cookie, bool isAdded)
+    {
+        if (cookie > 0 && cookie < isAdded_.size())
+            isAdded_[cookie] = isAdded;
+    }
+
+    const std::shared_ptr<HIDReportDevice> device_;
+    std::vector<bool> isAdded_; ///< by cookie
+    std::vector<HIDValue> values_;
+    size_t first_ = 0;
+    size_t count_ = 0;
+    bool isRunning_ = false;
+    bool isNew_ = false;
+    std::shared_ptr<std::function<void()>> handler_;
+};
+
+HIDReportDevice::HIDReportDevice(std::span<const quint8> descriptor, QVariantMap properties,
+                                 QVariantMap parentProperties)
+    : properties_(std::move(properties)),
+      parentProperties_(std::move(parentProperties)),
+      states_(parseHIDDescriptor(descriptor))
+{
+    QVariantList pairs;
+    for (const HIDUsage &collection : states_.descriptor().topLevelCollections)
+        pairs.append(QVariantMap{{"DeviceUsagePage", collection.page}, {"DeviceUsage", collection.usage}});
+    if (pairs.isEmpty())
+        return;
+    const HIDUsage &primary = states_.descriptor().topLevelCollections.front();
+    properties_.insert("PrimaryUsagePage", primary.page);
+    properties_.insert("PrimaryUsage", primary.usage);
+    properties_.insert("DeviceUsagePairs", pairs);
+}
+
+std::unique_ptr<HIDQueue> HIDReportDevice::makeQueue(int depth)
+{
+    return std::make_unique<HIDValueQueue>(shared_from_this(), depth);
+}
+
+void HIDReportDevice::receive(std::span<const quint8> report)
+{
+    const std::span<const HIDValue> changes = states_.receive(report);
+    if (changes.empty())
+        return;
+    for (HIDValueQueue *queue : queues_)
+        if (queue)
+            queue->put(changes);
+    for (size_t i = 0; i < queues_.size(); ++i)
+        if (queues_[i])
+            queues_[i]->tell();
+}
+
+/// Asks the device how the elements of a report stand.
+ResultCode HIDReportDevice::ask(const HIDReport &report)
+{
+    std::vector<quint8> bytes(report.size());
+    size_t length = bytes.size();
+    const ResultCode result = getReport(report.type, report.id, bytes, length);
+    if (result != resultSuccess)
+        return result;
+    const std::span<const quint8> answer = std::span(bytes).first(length);
+    if (report.type == HIDReportType::Input)
+        states_.receive(answer);
+    else
+        states_.replace(report, answer);
+    return result;
+}
+
+/// Many devices report only changes, so a control that nobody moved yet must be asked for: a switch that is
+/// ON would else seem to be pressed with the first key of its report. A device is asked once, since some take
+/// their time to say that they don't answer.
+void HIDReportDevice::askForPosition(const HIDReport &report, const HIDElementInfo &element)
+{
+    if (element.relative || states_.isKnown(element.cookie) || isAsked_[report.id])
+        return;
+    isAsked_[report.id] = true;
+    ask(report);
+}
+
+ResultCode HIDReportDevice::getValue(HIDValue &value)
+{
+    const HIDReport *report = states_.reportOf(value.cookie);
+    if (!report)
+        return resultBadArgument;
+    if (report->type == HIDReportType::Input)
+        askForPosition(*report, elements()[value.cookie - 1]);
+    if (report->type == HIDReportType::Feature)
+        if (const ResultCode result = ask(*report); result != resultSuccess)
+            return result;
+    states_.getValue(value);
+    return resultSuccess;
+}
+
+ResultCode HIDReportDevice::setValue(const HIDValue &value)
+{
+    const HIDReport *report = states_.reportOf(value.cookie);
+    if (!report)
+        return resultBadArgument;
+    if (report->type == HIDReportType::Input)
+        return resultUnsupported;
+    // The first write of a setting must not clear its neighbours. Devices that don't tell them get zeros.
+    if (report->type == HIDReportType::Feature && !states_.isKnown(value.cookie))
+        ask(*report);
+    return setReport(report->type, report->id, states_.setValue(value));
+}
+
+} // namespace Platform

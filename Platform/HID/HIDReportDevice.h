@@ -1,0 +1,46 @@
+#pragma once
+
+#include "Platform/HID/HIDReportStates.h"
+
+#include <bitset>
+
+namespace Platform
+{
+
+class HIDValueQueue;
+
+/// What the devices of both machines share: elements, values and queues, all made from reports. A machine's
+/// own class brings reports in and out.
+class HIDReportDevice : public HIDInterface, public std::enable_shared_from_this<HIDReportDevice>
+{
+public:
+    /// The properties are those that no report descriptor tells.
+    HIDReportDevice(std::span<const quint8> descriptor, QVariantMap properties, QVariantMap parentProperties);
+
+    QVariant property(const QString &key) const override { return properties_.value(key); }
+    QVariant parentProperty(const QString &key) const override { return parentProperties_.value(key); }
+    const std::vector<HIDElementInfo> &elements() const override { return states_.descriptor().elements; }
+    std::unique_ptr<HIDQueue> makeQueue(int depth) override;
+    ResultCode getValue(HIDValue &value) override;
+    ResultCode setValue(const HIDValue &value) override;
+
+protected:
+    const HIDDescriptor &descriptor() const { return states_.descriptor(); }
+    /// An input report came. On the main loop only: the queues' handlers are called from here.
+    void receive(std::span<const quint8> report);
+
+private:
+    friend class HIDValueQueue;
+
+    ResultCode ask(const HIDReport &report);
+    void askForPosition(const HIDReport &report, const HIDElementInfo &element);
+
+    QVariantMap properties_;
+    QVariantMap parentProperties_;
+    HIDReportStates states_;
+    std::bitset<256> isAsked_; ///< by the ID of an input report
+    /// Places are kept and used again: queues come and go while these are walked.
+    std::vector<HIDValueQueue *> queues_;
+};
+
+} // namespace Platform

@@ -1,0 +1,212 @@
+#include "Platform/PropertyLists/PropertyList.h"
+
+#include "Platform/Clock.h"
+#include "Platform/PropertyLists/PropertyListStructure.h"
+
+#include <QFile>
+
+#include <QSaveFile>
+#include <QtEndian>
+
+#include <plist/plist.h>
+
+#include <filesystem>
+
+#include <locale.h>
+
+namespace Platform
+{
+
+namespace
+{
+
+/// libplist reads the reals of XML as the user's locale writes them.
+class PlainNumbers
+{
+public:
+    PlainNumbers()
+    {
+        static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
+        former_ = uselocale(plain);
+    }
+    ~PlainNumbers() { uselocale(former_); }
+    PlainNumbers(const PlainNumbers &) = delete;
+    PlainNumbers &operator=(const PlainNumbers &) = delete;
+
+private:
+    locale_t former_;
+};
+
+/// Makes values of libplist's nodes.
+class Conversion
+{
+public:
+    QVariant valueOf(plist_t node)
+    {
+        switch (plist_get_node_type(node)) {
+        case PLIST_BOOLEAN: {
+            uint8_t value = 0;
+            plist_get_bool_val(node, &value);
+            return value != 0;
+        }
+        case PLIST_UINT:
+            return integerOf(node);
+        case PLIST_REAL: {
+            double value = 0;
+            plist_get_real_val(node, &value);
+            return value;
+        }
+        case PLIST_DATE:
+            return dateTimeOf(qFromBigEndian<double>(binaryFormOf(node).constData() + 1));
+        case PLIST_STRING: {
+            uint64_t size = 0;
+            const char *text = plist_get_string_ptr(node, &size);
+            return QString::fromUtf8(text, size);
+        }
+        case PLIST_DATA: {
+            uint64_t size = 0;
+            const char *data = plist_get_data_ptr(node, &size);
+            return QByteArray(data, size);
+        }
+        case PLIST_ARRAY:
+            return arrayOf(node);
+        case PLIST_DICT:
+            return dictionaryOf(node);
+        default:
+            return {};
+        }
+    }
+
+private:
+    /// The object as it stands in a file. It is exact where libplist's own answers are not: they leave open
+    /// whether a large integer is negative, and lose dates before 2001 and after 2068.
+    static QByteArray binaryFormOf(plist_t node)
+    {
+        char *data = nullptr;
+        uint32_t size = 0;
+        plist_to_bin(node, &data, &size);
+        const QByteArray object(data + strlen("bplist00"), 17);
+        plist_to_bin_free(data);
+        return object;
+    }
+
+    static QVariant integerOf(plist_t node)
+    {
+        uint64_t value = 0;
+        plist_get_uint_val(node, &value);
+        const bool isUnsigned = qint64(value) < 0 && binaryFormOf(node).startsWith('\x14');
+        return isUnsigned ? QVariant(quint64(value)) : QVariant(qint64(value));
+    }
+
+    QVariantList arrayOf(plist_t node)
+    {
+        QVariantList members;
+        members.reserve(plist_array_get_size(node));
+        plist_array_iter iterator = nullptr;
+        plist_array_new_iter(node, &iterator);
+        plist_t member = nullptr;
+        for (plist_array_next_item(node, iterator, &member); member;
+             plist_array_next_item(node, iterator, &member))
+            members.append(valueOf(member));
+        free(iterator);
+        return members;
+    }
+
+    QVariantMap dictionaryOf(plist_t node)
+    {
+        QVariantMap members;
+        plist_dict_iter iterator = nullptr;
+        plist_dict_new_iter(node, &iterator);
+        char *key = nullptr;
+        plist_t member = nullptr;
+        for (plist_dict_next_item(node, iterator, &key, &member); member;
+             plist_dict_next_item(node, iterator, &key, &member)) {
+            members.insert(members.cend(), QString::fromUtf8(key), valueOf(member));
+            free(key);
+        }
+        free(iterator);
+        return members;
+    }
+};
+
+std::optional<QVariant> xmlPropertyList(const QByteArray &data, const char *&problem)
+{
+    problem = problemInXml(data);
+    if (problem)
+        return {};
+    const PlainNumbers plainNumbers;
+    plist_t list = nullptr;
+    plist_from_xml(data.constData(), data.size(), &list);
+    if (!list) {
+        problem = "it is damaged";
+        return {};
+    }
+    const QVariant value = Conversion().valueOf(list);
+    plist_free(list);
+    return value;
+}
+
+} // namespace
+
+std::optional<QVariant> propertyListFromData(const QByteArray &data, QString *problem)
+{
+    const char *found = "it is too large";
+    std::optional<QVariant> value;
+    if (data.size() <= largestPropertyList)
+        value = data.startsWith("bplist") ? binaryPropertyList(data, found) : xmlPropertyList(data, found);
+    if (!value && problem)
+        *problem = found;
+    return value;
+}
+
+PropertyListFile readPropertyListFile(const QString &path)
+{
+    std::error_code error;
+    const auto status = std::filesystem::status(QFile::encodeName(path).toStdString(), error);
+    if (status.type() == std::filesystem::file_type::not_found)
+        return {};
+    if (status.type() != std::filesystem::file_type::regular)
+        return {PropertyListFile::Unreadable,
+                {},
+                error ? QString::fromStdString(error.message()) : "it is no file"};
+
+    QFile file(path);
+    const QByteArray data = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    if (file.error() != QFile::NoError)
+        return {PropertyListFile::Unreadable, {}, file.errorString()};
+    PropertyListFile result;
+    const std::optional<QVariant> value = propertyListFromData(data, &result.problem);
+    result.state = value ? PropertyListFile::Good : PropertyListFile::Damaged;
+    result.value = value.value_or(QVariant());
+    return result;
+}
+
+bool writePropertyListFile(const QString &path, const QVariant &value, QString *problem)
+{
+    const std::optional<QByteArray> data = dataFromPropertyList(value, problem);
+    if (!data)
+        return false;
+    const bool isNew = !QFile::exists(path);
+    QSaveFile file(path);
+    // What is still buffered when it commits may fail to reach a full disk without anybody being told.
+    if (file.open(QFile::WriteOnly) &&
+        (!isNew || file.setPermissions(QFile::ReadOwner | QFile::WriteOwner)) &&
+        file.write(*data) == data->size() && file.flush() && file.commit())
+        return true;
+    if (problem)
+        *problem = file.errorString();
+    return false;
+}
+
+std::optional<QString> moveFileAside(const QString &path)
+{
+    for (int number = 1;; ++number) {
+        const QString free = path + ".damaged" + (number > 1 ? QString::number(number) : "");
+        if (QFile::rename(path, free))
+            return free;
+        if (!QFile::exists(free))
+            return {};
+    }
+}
+
+} // namespace Platform

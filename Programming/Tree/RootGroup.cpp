@@ -1,0 +1,190 @@
+#include "Programming/Tree/RootGroup.h"
+
+#include "Basics/CorvanePrefs.h"
+#include "Basics/Localizers.h"
+#include "Basics/StartupStep.h"
+#include "Devices/DeviceProgramming.h"
+#include "Platform/Log.h"
+#include "Programming/Configurations/ControllerPage.h"
+#include "Programming/Page/ElementPage.h"
+#include "Programming/Tree/ElementController.h"
+#include "Programming/Tree/ProgrammingDocument.h"
+#include "Programming/VirtualDevices/VirtualDeviceController.h"
+
+using namespace Platform;
+
+const NotificationName RootGroupEnabledStateChanged{"RootGroupEnabledStateChanged"};
+const NotificationName RootGroupModifierHierarchyDidChangeNotification{
+    "RootGroupModifierHierarchyDidChangeNotification"};
+
+const ElementClass RootGroup::classObject{"RootGroup", ElementGroup::classObject, makeElement<RootGroup>, {}};
+
+RootGroup::RootGroup()
+{
+    RootGroup::disable();
+    pageController_ = std::make_unique<PageController>();
+    sharedValueController_ = std::make_shared<SharedValueController>();
+}
+
+namespace
+{
+
+/// The tree that devices work on.
+struct UsersProgramming : DeviceProgramming {
+    UsersProgramming() { current = this; }
+    void eventWasHandled() override { root->pageController()->updatePagesWithActionsEnabled(true); }
+    std::shared_ptr<HIDDeviceAttributes> virtualDeviceWithSerialNumber(const QString &number) const override
+    {
+        const auto device = VirtualDeviceController::sharedController().virtualDeviceWithSerialNumber(number);
+        return device ? device->deviceAttributes() : nullptr;
+    }
+    void collectDriverProperties(DriverMaps &maps, const HIDDevice &device) const override
+    {
+        ControllerPage::collectDriverProperties(*root, maps, device);
+    }
+
+    const std::shared_ptr<RootGroup> root = std::make_shared<RootGroup>();
+};
+
+} // namespace
+
+std::shared_ptr<RootGroup> RootGroup::defaultRootGroup()
+{
+    // Never destroyed: what its elements hold may be gone by then.
+    static const UsersProgramming &programming = *new UsersProgramming;
+    return programming.root;
+}
+
+// Building
+
+void RootGroup::buildPages(const QVariantList &dictionaries)
+{
+    for (const QVariant &each : dictionaries) {
+        const QVariantMap dictionary = each.toMap();
+        if (dictionary.value("Type") != SharedValueController::elementPlistType)
+            continue;
+        if (const auto values = std::make_shared<SharedValueController>();
+            values->initWithDictionary(dictionary))
+            sharedValueController_ = values;
+    }
+    modifierHierarchyWillChange();
+    ElementGroup::buildPages(dictionaries);
+    modifierHierarchyDidChange();
+}
+
+void RootGroup::rebuild()
+{
+    postStartupStep(this, localized("Reading User Programming…"));
+    const bool masterEnable = CorvanePrefs::sharedPrefs().masterEnable;
+    const ProgrammingDocument::Programming programming = ProgrammingDocument::read();
+
+    quint64 count = 0;
+    for (const QVariant &each : programming.dictionaries) {
+        if (!isDictionary(each)) {
+            logNotA("dict", "dictionary");
+            continue;
+        }
+        const QVariantMap dictionary = each.toMap();
+        const quint64 elements = ElementPage::numberOfChildrenInDictionary(dictionary);
+        count += elements ? elements : ElementGroup::numberOfChildrenInDictionary(dictionary);
+    }
+    post(EditorDelegateStartupStep, this, {{EditorDelegateStartupStepTotalCountKey, count}});
+
+    disable();
+    buildPages(programming.dictionaries);
+    if (programming.source == ProgrammingDocument::DefaultProgramming)
+        currentElementController()->resetElementIdentifiers(true);
+    if (programming.source == ProgrammingDocument::OldSettings)
+        writeToFile();
+    if (masterEnable)
+        enable();
+}
+
+bool RootGroup::writeToFile(QString *problem)
+{
+    if (this != defaultRootGroup().get() || !ProgrammingDocument::write(arrayRepresentation(), problem))
+        return false;
+    VirtualDeviceController::sharedController().programmingWasWritten();
+    return true;
+}
+
+QVariantList RootGroup::arrayRepresentation() const
+{
+    return QVariantList{sharedValueController_->dictionaryRepresentation()}
+           << dictRepresentation().value("Pages").toList();
+}
+
+ElementCollection::Elements RootGroup::pastedChildrenFromArray(const QVariantList &dictionaries,
+                                                               bool inFuture, IdentifierMap *identifierMap)
+{
+    const auto temporary = std::make_shared<RootGroup>();
+    temporary->buildPages(dictionaries);
+    const IdentifierMap newIdentifiers =
+        temporary->currentElementController()->resetElementIdentifiers(inFuture);
+    if (identifierMap)
+        *identifierMap = newIdentifiers;
+    temporary->setPasted(true);
+    // Modifiers bind themselves anew in the tree that takes them, where others may gate the same blocks.
+    temporary->modifierHierarchyWillChange();
+    const Elements pasted = temporary->children();
+    temporary->removeAllChildren();
+    return pasted;
+}
+
+// Activity
+
+void RootGroup::enable()
+{
+    ElementGroup::enable();
+    post(RootGroupEnabledStateChanged, this);
+}
+
+void RootGroup::disable()
+{
+    suspend();
+    post(RootGroupEnabledStateChanged, this);
+}
+
+void RootGroup::suspend()
+{
+    ElementGroup::disable();
+    if (pageController_)
+        pageController_->clearPageUpdateQueue();
+}
+
+void RootGroup::resume()
+{
+    if (CorvanePrefs::sharedPrefs().masterEnable)
+        ElementGroup::enable();
+}
+
+// The tree
+
+PageController *RootGroup::currentPageController() const
+{
+    return pageController_ ? pageController_.get() : ElementGroup::currentPageController();
+}
+
+void RootGroup::wasAddedToParent()
+{
+    ElementGroup::wasAddedToParent();
+    const auto queued = std::move(pageController_);
+    if (PageController *above = ElementGroup::currentPageController())
+        above->addPagesFromControllerToUpdateQueue(queued.get());
+}
+
+void RootGroup::registerModifier(const std::shared_ptr<ModifierElement> &modifier)
+{
+    modifierController_.registerModifier(modifier);
+}
+
+void RootGroup::unregisterModifier(const std::shared_ptr<ModifierElement> &modifier)
+{
+    modifierController_.unregisterModifier(modifier);
+}
+
+void RootGroup::modifierHierarchyDidChange()
+{
+    ElementGroup::modifierHierarchyDidChange();
+    post(RootGroupModifierHierarchyDidChangeNotification, this);
+}

@@ -1,0 +1,368 @@
+#include "Basics/CorvanePrefs.h"
+#include "Basics/CorvaneUndoManager.h"
+#include "Basics/ProductFolder.h"
+#include "Editor/Application/AboutWindow.h"
+#include "Editor/Application/EditorController.h"
+#include "Editor/Application/EditorDelegate.h"
+#include "Editor/Inspector/InfoController.h"
+#include "Editor/Palette/PaletteWindowController.h"
+#include "Editor/Shared/Commands.h"
+#include "Editor/Shared/EditorResources.h"
+#include "Editor/Shared/ToolWindows.h"
+#include "Engine/GantrixHelper.h"
+#include "Kit/VXStatusBar.h"
+#include "Peribus/HIDAttributes.h"
+#include "Platform/Preferences.h"
+#include "Programming/Tree/ProgrammingDocument.h"
+#include "Programming/Tree/RootGroup.h"
+#include "Support/TestMachine.h"
+
+#include <QDir>
+#include <QLineEdit>
+#include <QMenuBar>
+#include <QMessageBox>
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+using namespace Platform;
+
+namespace
+{
+
+template <class Widget>
+Widget *shownWindow()
+{
+    for (QWidget *window : QApplication::topLevelWidgets()) {
+        if (auto *found = dynamic_cast<Widget *>(window); found && found->isVisible())
+            return found;
+    }
+    return nullptr;
+}
+
+void activate(QWidget *window)
+{
+    window->activateWindow();
+    ASSERT_TRUE(QTest::qWaitFor([=] { return QApplication::activeWindow() == window; }, 20'000));
+}
+
+bool isDirty() { return CorvaneUndoManager::currentUndoManager()->dirty(); }
+
+bool isSaved() { return ProgrammingDocument::read().source == ProgrammingDocument::Document; }
+
+struct Tool : ToolWindow {
+    using ToolWindow::ToolWindow;
+    void showContent(int newTag) override { tag = newTag; }
+    QVariantMap windowState() const override
+    {
+        QVariantMap state = ToolWindow::windowState();
+        state["Tag"] = tag;
+        return state;
+    }
+    void restoreWindowState(const QVariantMap &state) override
+    {
+        ToolWindow::restoreWindowState(state);
+        tag = state["Tag"].toInt();
+    }
+    int tag = 0;
+};
+
+class Editor : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        testMachine().settle();
+        window = EditorController::sharedController();
+        ASSERT_TRUE(window);
+        activate(window);
+    }
+
+    void edit()
+    {
+        RootGroup::defaultRootGroup()->children().front()->doDisable();
+        testMachine().settle();
+    }
+
+    /// Whether the main loop was asked to stop since the last call.
+    bool quits()
+    {
+        bool goesOn = false;
+        Timer timer;
+        timer.startOnce(now() + 0.001, [&] {
+            goesOn = true;
+            testMachine().mainLoop().stop();
+        });
+        testMachine().mainLoop().run();
+        return !goesOn;
+    }
+
+    void answer(QMessageBox::StandardButton button)
+    {
+        auto *alert = shownWindow<QMessageBox>();
+        ASSERT_TRUE(alert);
+        alert->button(button)->click();
+    }
+
+    VXStatusBarItem &status(qint64 tag)
+    {
+        return *static_cast<VXStatusBar *>(window->centralWidget()->layout()->itemAt(1)->widget())
+                    ->itemWithTag(tag);
+    }
+
+    EditorDelegate delegate{"/nowhere/GantrixHelper"};
+    EditorController *window = nullptr;
+};
+
+} // namespace
+
+TEST_F(Editor, ClosingAsksOnceAboutChanges)
+{
+    window->close();
+    EXPECT_TRUE(quits());
+
+    edit();
+    EXPECT_TRUE(window->isWindowModified());
+    window->close();
+    window->close();
+    answer(QMessageBox::Cancel);
+    EXPECT_FALSE(shownWindow<QMessageBox>());
+    EXPECT_TRUE(!quits() && window->isVisible() && isDirty());
+
+    window->close();
+    answer(QMessageBox::Discard);
+    EXPECT_TRUE(quits() && !isSaved());
+
+    window->close();
+    answer(QMessageBox::Save);
+    EXPECT_TRUE(quits() && isSaved() && !window->isWindowModified());
+}
+
+TEST_F(Editor, AFailedSaveKeepsChangesAndWindowAndTellsWhy)
+{
+    const QString path = applicationSupportFolder() + "/Programming.plist";
+    edit();
+    QDir().mkpath(path + "/in the way");
+    window->close();
+    answer(QMessageBox::Save);
+    EXPECT_TRUE(!quits() && isDirty());
+    ASSERT_TRUE(shownWindow<QMessageBox>());
+    EXPECT_TRUE(shownWindow<QMessageBox>()->informativeText().contains(path));
+}
+
+TEST_F(Editor, AnUnfinishedEditIsTakenInBeforeQuitting)
+{
+    auto *field = new QLineEdit(window);
+    QObject::connect(field, &QLineEdit::editingFinished, [this] { edit(); });
+    field->show();
+    field->setFocus();
+    QTest::keyClicks(field, "name");
+    window->close();
+    EXPECT_TRUE(!quits() && shownWindow<QMessageBox>());
+}
+
+TEST_F(Editor, ShortcutsFollowTheStateOfCommandsAlsoFromToolWindows)
+{
+    QMenu *file = window->menuBar()->actions().first()->menu();
+    file->popup({});
+    const auto actions = file->actions();
+    EXPECT_FALSE((*std::ranges::find(actions, "Save", &QAction::text))->isEnabled());
+    file->close();
+
+    edit();
+    auto *tool = new Tool(window);
+    tool->show();
+    activate(tool);
+    QTest::keyClick(tool, 'Z', Qt::ControlModifier);
+    EXPECT_FALSE(isDirty());
+    QTest::keyClick(tool, 'Z', Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_TRUE(isDirty());
+    QTest::keyClick(tool, 'S', Qt::ControlModifier);
+    EXPECT_TRUE(isSaved() && !isDirty());
+}
+
+TEST_F(Editor, CommandsAreSoughtFromTheFocusUpwards)
+{
+    QString done;
+    auto *outer = new QWidget(window), *inner = new QWidget(outer);
+    const auto offer = [&](QWidget *widget, Command command, const char *what) {
+        Commands::offer(widget, {{command, [&done, what] { done += what; }}});
+    };
+    offer(outer, Command::Copy, "outer copy,");
+    offer(outer, Command::Delete, "outer delete,");
+    offer(inner, Command::Copy, "inner copy,");
+    auto *field = new QLineEdit("text", inner);
+    outer->show();
+    inner->setFocus();
+    Commands::perform(Command::Copy, nullptr);
+    Commands::perform(Command::Copy, outer);
+
+    auto *tool = new Tool(window);
+    tool->show();
+    activate(tool);
+    Commands::perform(Command::Delete, nullptr);
+    EXPECT_EQ(done, "inner copy,outer copy,outer delete,");
+
+    activate(window);
+    field->setFocus();
+    EXPECT_FALSE(Commands::perform(Command::Delete, nullptr));
+    Commands::perform(Command::SelectAll, nullptr);
+    Commands::perform(Command::Cut, nullptr);
+    EXPECT_EQ(field->text(), "");
+}
+
+TEST_F(Editor, TimersRestWhileAMenuIsOpen)
+{
+    bool fired = false;
+    Timer timer;
+    timer.startOnce(now() + 1, [&] { fired = true; });
+    {
+        QMenu menu;
+        menu.addAction("Item");
+        menu.popup({});
+        testMachine().advance(2);
+        EXPECT_FALSE(fired);
+    }
+    testMachine().settle();
+    EXPECT_TRUE(fired);
+}
+
+TEST_F(Editor, TheMasterSwitchIsShownStoredAndOutlastsSleep)
+{
+    const auto root = RootGroup::defaultRootGroup();
+    SimulatedSession &session = testMachine().session();
+    session.setAsleep(true);
+    session.setActive(false);
+    session.setAsleep(false);
+    EXPECT_FALSE(root->isEnabled());
+    session.setActive(true);
+    EXPECT_TRUE(root->isEnabled());
+    EXPECT_EQ(status(1000).text(), "Master Enable: ON");
+
+    status(1000).click();
+    std::make_shared<RootGroup>()->enable();
+    session.setAsleep(true);
+    session.setAsleep(false);
+    CorvanePrefs::sharedPrefs().readFromDisk();
+    EXPECT_FALSE(root->isEnabled() || CorvanePrefs::sharedPrefs().masterEnable || isDirty());
+    EXPECT_EQ(status(1000).text(), "Master Enable: OFF");
+    EXPECT_EQ(status(1000).status(), VXStatusBarItem::Red);
+    status(1000).click();
+    EXPECT_TRUE(root->isEnabled());
+}
+
+TEST_F(Editor, TheStatusBarFollowsTheHelper)
+{
+    SimulatedApplications &applications = testMachine().applications();
+    status(1001).click(); // there is no such program
+    EXPECT_EQ(status(1001).status(), VXStatusBarItem::Red);
+    const Application helper =
+        applications.launch("/bin/GantrixHelper", {.bundleIdentifier = helperIdentifier});
+    EXPECT_EQ(status(1001).text(), "Helper: Running");
+    status(1001).click();
+    applications.quit(applications.launch("/bin/other"));
+    EXPECT_EQ(status(1001).status(), VXStatusBarItem::Yellow);
+    applications.quit(helper);
+    EXPECT_EQ(status(1001).text(), "Helper: Not Running");
+    EXPECT_EQ(status(1001).status(), VXStatusBarItem::Red);
+}
+
+TEST_F(Editor, TheAboutWindowGoesWithEscapeAndWhenItIsLeft)
+{
+    for (const bool withEscape : {true, false}) {
+        Commands::perform(Command::About, nullptr);
+        auto *about = shownWindow<GXAboutWindow>();
+        ASSERT_TRUE(about);
+        activate(about);
+        if (withEscape)
+            QTest::keyClick(about, Qt::Key_Escape);
+        else
+            activate(window);
+        EXPECT_FALSE(about->isVisible());
+        activate(window);
+    }
+}
+
+TEST_F(Editor, ToolWindowsComeBackInTheOrderOfTheirUse)
+{
+    std::optional<ToolWindowList> list;
+    const auto reopen = [&] {
+        if (list)
+            list->store();
+        list.emplace("Tools", [this] { return new Tool(window); });
+        QString tags;
+        for (ToolWindow *tool : list->windows())
+            tags += QString::number(static_cast<Tool *>(tool)->tag);
+        return tags;
+    };
+    ASSERT_EQ(reopen(), "0");
+    list->showContent(1);
+    list->windows()[0]->move(100, 100);
+    list->showContent(0);
+    list->showContent(2);
+    EXPECT_EQ(list->windows()[0]->pos(), QPoint(120, 120));
+    activate(list->windows()[0]);
+    activate(list->windows()[1]);
+    ASSERT_EQ(reopen(), "12");
+    list->windows()[0]->close();
+    ASSERT_EQ(reopen(), "2");
+    list->windows()[0]->close();
+    EXPECT_EQ(reopen(), "");
+}
+
+TEST(EditorStart, TheFirstWindowsTakeTheirPlacesFromEarlierVersions)
+{
+    Tool earlier(nullptr);
+    earlier.setGeometry(50, 60, 300, 500);
+    for (const char *key : {"Window Frame Inspector", "Window Frame Palette"})
+        UserDefaults::setValue(key, earlier.windowState()["WindowFrameState"]);
+    UserDefaults::setValue("VXSplitView Divider Positions PaletteSources", QVariantList{150.0, 400.0});
+    const EditorDelegate delegate;
+    testMachine().settle();
+    EXPECT_EQ(shownWindow<InfoController>()->size(), earlier.size());
+    EXPECT_EQ(shownWindow<PaletteWindowController>()->size(), earlier.size());
+    EXPECT_EQ(shownWindow<PaletteWindowController>()->windowState()["SourceSplitViewState"], "150 400");
+}
+
+TEST(EditorStart, AHelperThatNeverAnswersHoldsItUpForTenSecondsBehindTheSplash)
+{
+    testMachine().applications().launch("/bin/GantrixHelper", {.bundleIdentifier = helperIdentifier});
+    const EditorDelegate delegate;
+    testMachine().advance(0.4);
+    EXPECT_FALSE(shownWindow<SplashWindow>());
+    testMachine().advance(9.5);
+    EXPECT_TRUE(shownWindow<SplashWindow>() && !shownWindow<EditorController>());
+    testMachine().advance(0.2);
+    EXPECT_TRUE(!shownWindow<SplashWindow>() && shownWindow<EditorController>());
+}
+
+TEST(EditorResources, PicturesAreChosenByProductThenByKind)
+{
+    const auto image = [](const char *name) { return QVariantMap{{"Image", name}}; };
+    const EditorResources resources(
+        {{"Default", QVariantMap()},
+         {"HIDDeviceManufacturer", QVariantMap{{"1133:5095:1:6", image("product")}}},
+         {"HIDDeviceUsagePage", QVariantMap{{"1:6", image("kind")}}}});
+    const std::tuple<quint32, quint32, quint32, const char *> cases[] = {
+        {5095, 1, 6, "product"}, {5096, 1, 6, "kind"},         {5095, 1, 2, "GenericDevice"},
+        {5095, 0, 0, "product"}, {509, 0, 0, "GenericDevice"},
+    };
+    for (const auto &[product, page, usage, name] : cases) {
+        HIDDeviceFields fields;
+        fields.vendorID = 1133;
+        fields.productID = product;
+        fields.usagePage = page;
+        fields.usage = usage;
+        const HIDDeviceAttributes device(fields);
+        EXPECT_EQ(resources.imageNameForDevice(&device), name) << product;
+    }
+}
+
+TEST(EditorResources, IconsAreMadeOnceInTheScreensPixels)
+{
+    EditorResources &resources = EditorResources::sharedResources();
+    const QPixmap glowing = resources.hiliteIconForDevice(nullptr, 2);
+    EXPECT_EQ(glowing.size(), QSize(96, 96));
+    EXPECT_EQ(glowing.cacheKey(), resources.hiliteIconForDevice(nullptr, 2).cacheKey());
+    EXPECT_NE(glowing.toImage(), resources.normalIconForDevice(nullptr, 2).toImage());
+}

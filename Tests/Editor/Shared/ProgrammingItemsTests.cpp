@@ -1,0 +1,251 @@
+#include "ItemTree.h"
+
+#include "Devices/Types/DeviceType.h"
+#include "Editor/Transfer/ExportFile.h"
+#include "Editor/Transfer/ItemTransfer.h"
+#include "Editor/Workspace/GroupBackground.h"
+#include "Platform/Folders.h"
+#include "Platform/PropertyLists/PropertyList.h"
+#include "Programming/Configurations/ControllerPage.h"
+#include "Programming/Tree/ElementController.h"
+#include "Programming/VirtualDevices/VirtualDeviceKinds.h"
+#include "Support/Programming.h"
+#include "Support/Sources.h"
+#include "Support/TestMachine.h"
+
+using namespace Platform;
+using namespace ProgrammingItems;
+
+using ItemEdits = ItemTree;
+
+TEST_F(ItemEdits, NewAndPastedItemsGoWhereTheSelectionIs)
+{
+    const struct {
+        const char *selected, *forNew, *forPaste;
+    } cases[] = {{"", "", ""},       {"a1", "A", "A"},  {"B", "B", "B"},  {"a1,a2", "A", "A"},
+                 {"b1,a1", "A", ""}, {"a1,B", "A", ""}, {"a1,C", "", ""}, {"p", "", ""}};
+    for (const auto &each : cases) {
+        EXPECT_EQ(parentForNewElement(items(each.selected)), group(each.forNew)) << each.selected;
+        EXPECT_EQ(parentForPaste(items(each.selected), root), group(each.forPaste)) << each.selected;
+    }
+}
+
+TEST_F(ItemEdits, ANewItemGetsTheFirstFreeNumber)
+{
+    for (const char *title : {"New Group 1", "new group 2", "New Group 4"})
+        add<ElementPage>(*group("C"), title);
+    EXPECT_EQ(createGroup(*group("C"))->title(), "New Group 3");
+    EXPECT_EQ(createPage(*group("C"))->title(), "New Page 1");
+}
+
+TEST_F(ItemEdits, AMoveIsOneStepOfUndo)
+{
+    const struct {
+        const char *moved, *target;
+        std::optional<size_t> index;
+        const char *result; ///< none when nothing happens
+    } cases[] = {
+        {"a1", "A", 3, "A[a2,a3,a1,B[b1]],C[c1],p"},
+        {"a3", "A", 0, "A[a3,a1,a2,B[b1]],C[c1],p"},
+        {"a1,a2,p", "A", 3, "A[a3,a1,a2,p,B[b1]],C[c1]"},
+        {"B,b1,c1", "", {}, "A[a1,a2,a3],C[],p,B[b1],c1"},
+        {"C", "B", 0, "A[a1,a2,a3,B[C[c1],b1]],p"},
+        {"a2", "A", 2, nullptr},
+        {"A", "A", 1, nullptr},
+        {"p,A", "B", {}, nullptr},
+    };
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.moved);
+        EXPECT_EQ(moveItems(items(each.moved), *group(each.target), each.index), each.result != nullptr);
+        EXPECT_EQ(shape(), each.result ? each.result : start);
+        EXPECT_EQ(undoManager->dirty(), each.result != nullptr);
+        if (each.result)
+            undo();
+        EXPECT_EQ(shape(), start);
+        for (const Item &kept : root->allDescendants())
+            EXPECT_TRUE(kept->isEnabled() &&
+                        root->currentElementController()->elementForIdentifier(kept->identifier(), true));
+    }
+}
+
+TEST_F(ItemEdits, DeletingTellsOfAllThatWentAndUndoBringsItBackRunning)
+{
+    Items deleted;
+    Observations observations;
+    observations.observe(ElementCollectionDeleted, [&](const Notification &notification) {
+        deleted = notification.info[ElementCollectionDeletedElementsKey].value<Items>();
+    });
+    item("c1")->disable();
+    deleteItems(items("a2,A,c1,p"));
+    EXPECT_EQ(shape(), "C[]");
+    EXPECT_EQ(shapeOf(deleted, false), "A,c1,p,a1,a2,a3,B,b1");
+    undo();
+    EXPECT_EQ(shape(), "A[a1,a2,a3,B[b1]],C[-c1],p");
+    EXPECT_TRUE(item("b1")->isEnabled());
+}
+
+TEST_F(ItemEdits, AnItemEnabledInADisabledGroupWaitsForIt)
+{
+    setEnabled(items("A,a1"), false);
+    setEnabled(items("a1,a2"), true);
+    EXPECT_EQ(item("a1")->enabledState(), EnabledState::Inactive);
+    setEnabled(items("A"), true);
+    EXPECT_TRUE(item("a1")->isEnabled());
+}
+
+TEST_F(ItemEdits, EveryPasteMakesItemsOfItsOwn)
+{
+    ItemTransfer::copyToClipboard(items("B,b1"));
+    pasteCollectionArray(ItemTransfer::archiveOnClipboard(), *group("C"));
+    pasteCollectionArray(ItemTransfer::archiveOnClipboard(), *group("C"));
+    EXPECT_EQ(shape(), "A[a1,a2,a3,B[b1]],C[c1,B[b1],B[b1]],p");
+    for (const Item &each : root->allDescendants()) {
+        EXPECT_EQ(root->currentElementController()->elementForIdentifier(each->identifier(), true), each);
+        EXPECT_FALSE(each->pasted());
+    }
+}
+
+TEST_F(ItemEdits, ADragBringsOnlyItemsOfTheProgramming)
+{
+    TestDocument document;
+    root->buildPages({document.page({{"block", "Toggle"}})});
+    const QVariant good = QString::number(item("p")->identifier());
+    const QVariantList mixed{document.identifier("block"), QString::number(root->identifier()), "7",
+                             QVariantMap(), good};
+    const std::pair<QByteArray, const char *> cases[] = {
+        {*dataFromPropertyList(mixed), "p"}, {*dataFromPropertyList(good), ""}, {"bplist00 and no more", ""}};
+    for (const auto &[bytes, titles] : cases) {
+        QMimeData data;
+        data.setData(ElementCollectionIdentifiersPboardType, bytes);
+        data.setData(ControllerPageAttributesPboardType, bytes);
+        EXPECT_EQ(ItemTransfer::draggedItems(data), items(titles));
+        EXPECT_FALSE(ItemTransfer::configurationFrom(data));
+    }
+}
+
+TEST(TileGrid, OneRowSpreadsOutAndANarrowViewKeepsAColumn)
+{
+    EXPECT_EQ((TileGrid{3, 960}.frameOfTile(2).topLeft()), QPoint(685, 0));
+    EXPECT_EQ((TileGrid{5, 960}.frameOfTile(4).topLeft()), QPoint(5, 244));
+    EXPECT_EQ((TileGrid{3, 100}.height()), 3 * 244);
+}
+
+namespace
+{
+
+class Export : public ItemTree
+{
+protected:
+    std::optional<ExportFile::Import> import(const QVariant &content) const
+    {
+        const QString path = Folders::home() + "/Shared.gantx";
+        EXPECT_TRUE(writePropertyListFile(path, content));
+        return ExportFile::read(path);
+    }
+
+    static QString titlesIn(const QVariantMap &content)
+    {
+        QStringList titles;
+        for (const QVariant &each : content["Collection"].toList())
+            titles << each.toMap().value("ScratchpadTitle").toString();
+        return titles.join(',');
+    }
+};
+
+} // namespace
+
+TEST_F(Export, WhatWasExportedComesBackDisabledAndWithNewIdentifiers)
+{
+    const QVariantMap content = ExportFile::contentOf(items("B,b1,p"), "For friends");
+    EXPECT_EQ(content.keys(), (QStringList{"Collection", "ProgrammingInfo"}));
+    EXPECT_EQ(titlesIn(content), "B,p");
+    EXPECT_TRUE(ExportFile::contentOf({}, "Nothing").isEmpty());
+
+    for (int time = 0; time < 2; ++time) {
+        const auto imported = import(content);
+        ASSERT_TRUE(imported);
+        EXPECT_EQ(imported->programmingDescription, "For friends");
+        EXPECT_EQ(shapeOf(importProgramming(*imported->rootGroup)), "-Imported from 'Shared.gantx'[B[b1],p]");
+    }
+    for (const Item &each : root->allDescendants())
+        EXPECT_EQ(root->currentElementController()->elementForIdentifier(each->identifier(), true), each);
+    undo();
+    EXPECT_EQ(shape(), start);
+}
+
+TEST_F(Export, WhatItemsDependOnGoesWithThemOnce)
+{
+    struct Dependent : ElementPage {
+        ExportDependencies exportDependencies() const override { return needs; }
+        ExportDependencies needs;
+    };
+    const auto mouse = std::make_shared<VirtualMouse>();
+    group("C")->doAddChildren({mouse});
+    const quint64 used = root->sharedValueController().doAddValueWithName("Used");
+    const quint64 other = root->sharedValueController().doAddValueWithName("Other");
+    const auto inUse = root->sharedValueController().addValueChangeObserver(used, [](auto...) {});
+    const auto otherInUse = root->sharedValueController().addValueChangeObserver(other, [](auto...) {});
+    ExportDependencies &needs = add<Dependent>(*group("A"), "needy").needs;
+    needs.virtualDevices = {mouse};
+    needs.sharedValueIdentifiers = {used};
+    SimulatedHID keyboard(testMachine(), HIDModels::keyboard());
+    group("B")->doAddChildren(
+        {ControllerPage::controllerPageWithDevice(*Sources::attach(keyboard)->device())});
+
+    EXPECT_EQ(titlesIn(ExportFile::contentOf(items("A,C"), {})), "A,C");
+    const QVariantMap content = ExportFile::contentOf(items("A"), {});
+    EXPECT_EQ(titlesIn(content), "A,New Virtual Mouse");
+
+    const auto imported = import(content);
+    ASSERT_EQ(imported->deviceTypes.size(), 1u);
+    EXPECT_TRUE(imported->deviceTypeName.endsWith(imported->deviceTypes[0]->product()));
+    const auto values = imported->rootGroup->sharedValueController().sharedValues();
+    ASSERT_EQ(values.size(), 1u);
+    EXPECT_NE(values[0]->identifier(), used);
+    importProgramming(*imported->rootGroup);
+    EXPECT_EQ(root->sharedValueController().nameForIdentifier(values[0]->identifier()), "Used");
+}
+
+TEST_F(Export, OlderAndDamagedFilesGiveWhatCanBeUsed)
+{
+    const auto entry = [](const QVariant &title, const QString &kind, const QVariant &content) {
+        return QVariantMap{
+            {"ScratchpadTitle", title}, {"ScratchpadPboardType", kind}, {"ScratchpadContent", content}};
+    };
+    const QString collections = ElementCollectionsArchivedElementPboardType;
+    const QString devices = "VirtualDeviceArchivedDeviceArrayPboardType";
+    const QVariantList page{item("p")->dictRepresentation()};
+    const auto known = std::make_shared<VirtualMouse>();
+    root->doAddChildren({known});
+    const QVariantList knownAndNew{known->dictRepresentation(),
+                                   std::make_shared<VirtualJoystick>()->dictRepresentation()};
+
+    const std::pair<QVariant, const char *> cases[] = {
+        {QVariantList{entry("p", collections, page), entry(7, collections, page), entry("p", "Other", page),
+                      3},
+         "p"},
+        {QVariantList{entry("Devices", devices, knownAndNew)}, "New Virtual Joystick"},
+        {QVariantMap{{"Collection", QVariantList{"text", entry("", "", 1), entry("", "", page)}},
+                     {"Later", 1}},
+         "p"},
+        {QVariantMap{{"Collection", "text"}, {"DeviceType", 2}, {"SharedValue", 3}, {"ProgrammingInfo", 4}},
+         ""},
+    };
+    for (const auto &[content, titles] : cases) {
+        const auto imported = import(content);
+        ASSERT_TRUE(imported);
+        EXPECT_EQ(shapeOf(as<ElementGroup>(imported->rootGroup->childAtIndex(0))->children()), titles);
+        EXPECT_EQ(importProgramming(*imported->rootGroup).empty(), *titles == 0);
+    }
+    EXPECT_FALSE(import("text"));
+}
+
+TEST(ExportFile, ATitleGivesAFileNameAndNoMore)
+{
+    const std::pair<QString, QString> cases[] = {
+        {"Media Keys", "Media Keys"},  {"../../.config/x", "config x"},
+        {"/etc/passwd", "etc passwd"}, {"~/a\nb", "a b"},
+        {"..", "Gantrix Data"},        {QString(300, 'x'), QString(80, 'x')}};
+    for (const auto &[title, name] : cases)
+        EXPECT_EQ(ExportFile::fileNameFor(title), name + ".gantx");
+}

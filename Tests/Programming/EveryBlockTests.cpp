@@ -1,0 +1,133 @@
+#include "Support/Programming.h"
+
+#include "Basics/CorvaneResources.h"
+#include "Basics/ProgramRole.h"
+#include "Platform/Log.h"
+#include "Platform/PropertyLists/PropertyList.h"
+#include "Programming/VirtualDevices/VirtualDevice.h"
+#include "Support/TestMachine.h"
+
+#include <gmock/gmock.h>
+
+using namespace Platform;
+
+namespace
+{
+
+/// All that documents can hold.
+// clang-format off
+const char *const blockTypes[] = {
+    "AbsoluteValue", "Accumulator", "AND", "AppleScript", "Application", "Auto-Repeater", "Axis",
+    "Axis Limit", "Beep", "BooleanAppleScript", "BooleanFeature", "BooleanGate", "BooleanGroup",
+    "BooleanLatch", "BooleanMux", "Button", "ButtonGroup", "Comparator", "Counter", "Cursor", "Delay",
+    "Delta", "Device", "Dwell", "Finder", "Hatswitch", "IntegerAppleScript", "IntegerCalcDelta",
+    "IntegerConstant", "IntegerDelta", "IntegerDifference", "IntegerGate", "IntegerMux", "IntegerProduct",
+    "IntegerQuotient", "IntegerRemainder", "IntegerSum", "JoystickAxisCalib", "Keyboard Keys",
+    "Keyboard String", "LightEmittingDiode", "MIDIAfterTouch", "MIDIAfterTouchOutput",
+    "MIDIChannelPressure", "MIDIChannelPressureOutput", "MIDIControl", "MIDIControlOutput", "MIDINote",
+    "MIDINoteGroup", "MIDINoteOutput", "MIDINoteVelocity", "MIDIPitchWheel", "MIDIPitchWheelOutput",
+    "MIDIProgramChange", "MIDIProgramChangeOutput", "MIDIVariableAfterTouchOutput",
+    "MIDIVariableControlOutput", "MIDIVariableNoteOutput", "MIDIVariableProgramChangeOutput", "Modifier",
+    "Mouse Button", "MultiClick", "NOT", "NumberExchange", "NumberFeature", "OR", "Property", "Pulse",
+    "RandomNumber", "Rate", "RGBFeature", "Safety", "Scroll Wheel", "SingleKey", "Strobe",
+    "TestRepeatingBooleanElement", "TestRepeatingNumberElement", "Toggle", "URLElement", "Value Selector",
+    "ViewHatButtons", "VirtualAxis", "VirtualButton", "VirtualHatswitch", "XOR",};
+// clang-format on
+
+std::vector<const ElementClass *> blockClasses()
+{
+    std::vector<const ElementClass *> classes;
+    for (const Class *each : CorvaneResources::subclassesOfClass(&ActionElement::classObject))
+        if (each->make && !QString(each->name).startsWith("TestSource"))
+            classes.push_back(static_cast<const ElementClass *>(each));
+    return classes;
+}
+
+QVariantMap newBlock(const ElementClass &blockClass)
+{
+    QVariantMap dictionary = ActionElement::defaultDictionary(blockClass);
+    dictionary.insert("Class", blockClass.name);
+    return dictionary;
+}
+
+TEST(EveryBlock, SurvivesAnyEditAndIsReadAgain)
+{
+    const LogCapture refusals;
+    const Programming programming({});
+    for (const ElementClass *blockClass : blockClasses()) {
+        const auto block = ActionElement::actionElementWithDictionary(newBlock(*blockClass));
+        ASSERT_TRUE(block) << blockClass->name;
+        programming.page().addChild(block, 0);
+        forEachSetting(blockClass, [&](const Setting &setting) {
+            if (setting.property.isEmpty() || setting.property == "Enabled")
+                return true;
+            for (const QVariant &value :
+                 QVariantList{7, -1, 1e300, std::nan(""), noValue, "x", QVariantList{"x", -1}, 1}) {
+                SCOPED_TRACE(qPrintable(
+                    formatted("%s, %@ = %@", blockClass->name, setting.property, value.toString())));
+                block->doChange(setting.property, value);
+                block->imageBuilder();
+                block->toolTip();
+                block->updateOutputValue(false, true);
+                const auto written = dataFromPropertyList(block->dictRepresentation());
+                EXPECT_TRUE(written && ActionElement::actionElementWithDictionary(
+                                           propertyListFromData(*written)->toMap()));
+            }
+            return true;
+        });
+        programming.page().removeChild(block);
+    }
+}
+
+TEST(EveryBlock, LogsAnEditOfAPropertyThatItDoesNotHave)
+{
+    const auto delay = ActionElement::actionElementWithDictionary({{"Type", "Delay"}});
+    const LogCapture log;
+    EXPECT_FALSE(delay->doChange("Duration", 2));
+    EXPECT_THAT(log.messages(), testing::ElementsAre("DelayElement has no property \"Duration\""));
+}
+
+TEST(EveryBlock, LoadsRunsAndIsSavedTheSameToTheByte)
+{
+    setProgramRole(ProgramRole::Editor); // the only one that has the test device
+    const auto classes = blockClasses();
+    std::vector<TestDocument::Block> blocks;
+    for (const char *type : blockTypes) {
+        const auto found = std::ranges::find(classes, type, &ElementClass::type);
+        ASSERT_NE(found, classes.end()) << type;
+        blocks.push_back({type, type, ActionElement::defaultDictionary(**found)});
+    }
+    blocks.push_back({"on", "TestSource"});
+    blocks.push_back({"number", "TestRepeatingNumberElement"});
+    TestDocument names;
+    QVariantList items{names.page(blocks)};
+    for (const char *type : {"VirtualMouse", "VirtualJoystick", "VirtualPointer", "VirtualTest"})
+        items << QVariantMap{{"Class", type}, {"Name", type}, {"SerialNumber", names.identifier(type)}};
+    const auto root = RootGroup::defaultRootGroup();
+    root->buildPages(items);
+    ASSERT_EQ(root->allDescendantsOfKind<VirtualDevice>().size(), 4u);
+    ASSERT_EQ(as<ElementPage>(root->children().front())->children().size(), blocks.size());
+
+    // Each input is fed by a source of its kind, so that all blocks get to see values.
+    ElementPage &page = *as<ElementPage>(root->children().front());
+    ConnectionController::Changes wires;
+    for (InputConnection *input : page.connectionController()->inputs())
+        if (input->element().elementPlistType() != "Safety")
+            wires.push_back(
+                {input, &names.block(input->type() == ConnectionType::Binary ? "on" : "number").output()});
+    page.connectionController()->doChangeWires(wires);
+    const QByteArray saved = dataFromPropertyList(root->arrayRepresentation()).value();
+
+    root->tearDown();
+    root->buildPages(propertyListFromData(saved)->toList());
+    root->enable();
+    names.send("on", 1);
+    testMachine().advance(5);
+    EXPECT_EQ(names.output("AbsoluteValue"), 21);
+    EXPECT_EQ(names.output("Delay"), 1);
+    names.send("on", 0);
+    testMachine().advance(5);
+    EXPECT_EQ(dataFromPropertyList(root->arrayRepresentation()).value(), saved);
+}
+
+} // namespace
