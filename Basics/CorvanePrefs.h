@@ -3,6 +3,10 @@
 #include "Basics/AppearanceColor.h"
 #include "Basics/LegacySettings.h"
 #include "Basics/MIDIConfiguration.h"
+#include "Platform/Notifications.h"
+
+/// Posted by whoever has changed the settings.
+inline const Platform::NotificationName PrefsControllerPrefsChanged{"PrefsControllerPrefsChanged"};
 
 /// The user's settings. They are read once, when the object is made, and changes stay in memory until one of
 /// the write operations runs; only the editor writes.

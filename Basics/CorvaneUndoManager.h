@@ -46,3 +46,15 @@ private:
     const void *lastRun_ = nullptr;
     bool dirty_ = false;
 };
+
+/// What is edited while it lives joins neither the edit before it nor the one after it.
+class UndoStep
+{
+public:
+    UndoStep() { begin(); }
+    ~UndoStep() { begin(); }
+    UndoStep(const UndoStep &) = delete;
+
+    /// For a step that goes on over several turns, such as typing or a drag.
+    static void begin() { CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector(); }
+};

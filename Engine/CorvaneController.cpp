@@ -18,8 +18,6 @@ using namespace Platform;
 namespace
 {
 
-const NotificationName PrefsControllerPrefsChanged{"PrefsControllerPrefsChanged"};
-
 void startVirtualNubsIfEnabled()
 {
     if (CorvanePrefs::sharedPrefs().masterEnable)

@@ -7,7 +7,12 @@
 #include "Basics/Texts/ToolTipTexts.h"
 #include "Basics/Texts/ToolbarTexts.h"
 
-constexpr bool standsInATable(std::string_view english)
+// A new text of a window compiles nothing but windows again.
+#ifdef QT_WIDGETS_LIB
+#include "Basics/Texts/WindowTexts.h"
+#endif
+
+consteval bool standsInATable(std::string_view english)
 {
     // The compiler runs this for every text of every source, so the lengths are compared first.
     const size_t length = english.size();
@@ -20,6 +25,11 @@ constexpr bool standsInATable(std::string_view english)
     for (std::string_view other : otherTexts)
         if (other.size() == length && other == english)
             return true;
+#ifdef QT_WIDGETS_LIB
+    for (std::string_view other : windowTexts)
+        if (other.size() == length && other == english)
+            return true;
+#endif
     return holds(elementTexts) || holds(stringTexts) || holds(toolTipTexts) || holds(paletteTexts) ||
            holds(toolbarTexts);
 }

@@ -20,8 +20,6 @@ public:
     static EditorController *sharedController();
     /// Answers `QMessageBox::Save`, `Cancel` or `Discard`.
     QMessageBox *alertToHandleUnsavedChanges();
-    /// Tells of something that went wrong, without waiting for the user.
-    void showAlert(const QString &message, const QString &information);
 
     void doOpenWindow();
     void storeWindowState() const;
@@ -30,7 +28,6 @@ protected:
     void closeEvent(QCloseEvent *event) override;
 
 private:
-    QMessageBox *makeAlert(const QString &message, const QString &information);
     void setupStatusBar();
     void offerCommands();
     void refreshStatus();

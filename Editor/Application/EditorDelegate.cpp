@@ -11,6 +11,7 @@
 #include "Editor/Application/EditorController.h"
 #include "Editor/Inspector/InfoController.h"
 #include "Editor/Palette/PaletteWindowController.h"
+#include "Editor/Shared/Alerts.h"
 #include "Editor/Shared/Commands.h"
 #include "Editor/Shared/ToolWindows.h"
 #include "Engine/CorvaneController.h"
@@ -28,12 +29,6 @@
 #include <QSessionManager>
 
 using namespace Platform;
-
-const NotificationName EditorDelegateAboutToSave{"EditorDelegateAboutToSave"};
-const NotificationName EditorDelegateAppearanceDidChangeNotification{
-    "EditorDelegateAppearanceDidChangeNotification"};
-const NotificationName CorvaneDidBecomeActiveNotification{"CorvaneDidBecomeActiveNotification"};
-const NotificationName CorvaneWillResignActiveNotification{"CorvaneWillResignActiveNotification"};
 
 namespace
 {
@@ -142,6 +137,7 @@ void EditorDelegate::finishStartup()
 
 /// Each kind of tool window that can be open several times adds its `ToolWindowList` to `toolWindows_` here,
 /// and offers the commands that call `showContent` of that list. The lists are stored at the end.
+/// A window that exists once is one call of `SingleWindow::offer`.
 void EditorDelegate::restoreToolWindows()
 {
     postStep(localized("Restoring inspector windows"));
@@ -244,7 +240,7 @@ bool EditorDelegate::saveDocument()
 {
     takeInEdits();
     if (const auto problem = writeAll()) {
-        mainWindow_->showAlert(localized("Your changes could not be saved."), *problem);
+        showAlert(localized("Your changes could not be saved."), *problem);
         return false;
     }
     undoManager().setClean();

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "Editor/Application/HelperController.h"
+#include "Editor/Shared/EditorNotifications.h"
+#include "Editor/Shared/ToolTips.h"
 #include "Platform/Timer.h"
 
 #include <QObject>
@@ -13,13 +15,6 @@ class GXAboutWindow;
 class QMessageBox;
 class SplashWindow;
 class ToolWindowList;
-
-/// Posted before a save, and before the editor asks whether there is something to save. Whoever holds an edit
-/// that the user has not finished takes it in now.
-extern const Platform::NotificationName EditorDelegateAboutToSave;
-extern const Platform::NotificationName EditorDelegateAppearanceDidChangeNotification;
-extern const Platform::NotificationName CorvaneDidBecomeActiveNotification;
-extern const Platform::NotificationName CorvaneWillResignActiveNotification;
 
 /// The life of the editor: start, save and quit. It starts in the next turn of the main loop, stops that loop
 /// to quit, and puts all in order when it goes.
@@ -56,6 +51,7 @@ private:
     std::set<const QObject *> modalWindows_; ///< and open menus
     bool isSuspended_ = false;
     bool isActive_ = false;
+    ToolTipFilter toolTips_;
     Platform::Timer nextStep_;
     Platform::Observations observations_;
 };

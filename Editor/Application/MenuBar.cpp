@@ -1,30 +1,13 @@
 #include "Editor/Application/MenuBar.h"
 
-#include "Basics/CorvanePrefs.h"
 #include "Basics/Localizers.h"
 #include "Editor/Shared/Commands.h"
+#include "Kit/Layout.h"
 
-#include <QBoxLayout>
-#include <QEvent>
 #include <QMenuBar>
 #include <QToolButton>
 
 using enum Command;
-
-namespace
-{
-
-class ToolButton : public QToolButton
-{
-    bool event(QEvent *event) override
-    {
-        const bool isUnwanted =
-            event->type() == QEvent::ToolTip && !CorvanePrefs::sharedPrefs().toolTipGUIElements;
-        return isUnwanted || QToolButton::event(event);
-    }
-};
-
-} // namespace
 
 void fillMenuBar(QMenuBar &menuBar)
 {
@@ -62,16 +45,13 @@ QWidget *makeToolButtons()
         {Separator, {}},
         {ShowGrid, "Show / Hide Grid"},
     };
-    auto *bar = new QWidget;
-    auto *row = new QHBoxLayout(bar);
-    row->setContentsMargins({});
-    row->setSpacing(6);
+    QBoxLayout *row = Layout::row();
     for (const auto &[command, name] : buttons) {
         if (command == Separator) {
-            row->addSpacing(6);
+            row->addSpacing(Layout::gap);
             continue;
         }
-        auto *button = new ToolButton;
+        auto *button = new QToolButton;
         button->setDefaultAction(Commands::action(command, nullptr, button));
         button->defaultAction()->setShortcutContext(Qt::WidgetShortcut); // the menu bar hears the keys
         button->setAccessibleName(localized(name));
@@ -79,5 +59,5 @@ QWidget *makeToolButtons()
         button->setIconSize({20, 20});
         row->addWidget(button);
     }
-    return bar;
+    return Layout::widgetOf(row);
 }

@@ -2,80 +2,32 @@
 #include "Editor/Forms/PropertiesController.h"
 #include "Editor/Shared/Commands.h"
 #include "Editor/Transfer/ItemTransfer.h"
+#include "Kit/Layout.h"
 #include "Kit/Look.h"
+#include "Kit/TextArea.h"
+#include "Kit/Widgets.h"
 #include "Platform/Overloaded.h"
-#include "Programming/Timing/TimingElement.h"
 
-#include <QBoxLayout>
 #include <QButtonGroup>
-#include <QCheckBox>
+#include <QColorDialog>
 #include <QComboBox>
 #include <QKeyEvent>
-#include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
-#include <QPlainTextEdit>
-#include <QPushButton>
+#include <QPainter>
+#include <QPointer>
 #include <QRadioButton>
 #include <QSlider>
 #include <QStandardItemModel>
 
 #include <cmath>
 
-using namespace Inspector;
-
-// Texts and numbers
-
-std::optional<double> Inspector::numberFromText(const QString &text, Number format)
-{
-    QLocale locale;
-    QString digits = text.trimmed();
-    if (digits.endsWith(locale.decimalPoint()))
-        digits.chop(locale.decimalPoint().size());
-    if (format == Number::ElementValue)
-        return CorvaneElement::elementValueFromString(digits);
-
-    // "0.125" is never 125, also where the language groups thousands with a point.
-    const bool mayBeGrouped = format != Number::Hundredths && !digits.startsWith('0');
-    if (!mayBeGrouped)
-        locale.setNumberOptions(QLocale::RejectGroupSeparator);
-    bool isNumber = false;
-    double number = locale.toDouble(digits, &isNumber);
-    if (!isNumber) // the point of the keypad, where the language writes a comma
-        number = digits.toDouble(&isNumber);
-    // "1,000" with a digit more or less. But where fractions count, "2,5" is more likely a slip than 25.
-    if (!isNumber && mayBeGrouped && format != Number::Decimal)
-        number = locale.toDouble(digits.remove(locale.groupSeparator()), &isNumber);
-    if (!isNumber || !std::isfinite(number) || (format == Number::Count && number < 0))
-        return {};
-    if (format == Number::Integer || format == Number::Count)
-        return std::clamp<double>(std::trunc(number), -INT32_MAX, INT32_MAX);
-    return format == Number::Hundredths ? TimingElement::roundedTimingValue(number) : number;
-}
-
-QString Inspector::textFromNumber(double number, Number format)
-{
-    if (format == Number::Hundredths)
-        return TimingElement::secondsText(number);
-    const double scale = format == Number::Decimal ? 10000 : 1;
-    // Adding 0 takes the sign from a negative zero.
-    return QLocale().toString(std::round(number * scale) / scale + 0.0, 'f', QLocale::FloatingPointShortest);
-}
-
-QString Choice::text() const
-{
-    return !title ? argument : argument.isNull() ? localized(title) : localized(title, argument);
-}
-
-Choices::Choices(std::initializer_list<Choice> list)
-    : function([choices = std::vector(list)](const Values &) { return choices; })
-{
-}
+using namespace Forms;
+using Layout::rowHeight;
+using Widgets::WithoutWheel;
 
 namespace
 {
-
-constexpr int rowHeight = 26;
 
 /// A click leaves the keyboard where it is, so that a key meant for a field or a capture presses no button.
 template <class Widget>
@@ -85,13 +37,6 @@ Widget *withoutClickFocus(Widget *widget)
     widget->setMinimumHeight(rowHeight);
     return widget;
 }
-
-/// The wheel scrolls the form; it must not change what happens to pass under the pointer.
-template <class Widget>
-class WithoutWheel : public Widget
-{
-    void wheelEvent(QWheelEvent *event) override { event->ignore(); }
-};
 
 bool isSame(const QVariant &a, const QVariant &b)
 {
@@ -169,7 +114,8 @@ class FieldView : public ControlView
 public:
     FieldView(PropertiesController &controller, const Control &control) : ControlView(controller, control)
     {
-        prepareField(field_);
+        if (!controller.elements().empty()) // a draft's fields keep their own undo
+            prepareField(field_);
         connect(field_, &QLineEdit::textEdited, this, [this](const QString &text) {
             isTyping_ = true;
             field_->setPlaceholderText({});
@@ -248,9 +194,15 @@ private:
 
     void typed(const QString &text) override
     {
-        const bool isEmptied = text.isEmpty() && controller_.elements().size() == 1;
+        const bool isEmptied = text.isEmpty() && controller_.elements().size() <= 1;
         if (const auto number = isEmptied ? kind_.whenEmptied : numberFromText(text, kind_.format))
             writeTyped(kind_.format >= Number::ElementValue ? QVariant(qint32(*number)) : QVariant(*number));
+    }
+
+    void finished(const QString &) override
+    {
+        if (kind_.whenDone)
+            controller_.write(kind_.whenDone, this, control_.onlyFor);
     }
 
     const NumberField &kind_;
@@ -333,11 +285,11 @@ private:
     bool eventFilter(QObject *, QEvent *event) override
     {
         if (event->type() == QEvent::FocusOut)
-            CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
+            UndoStep::begin();
         return false;
     }
 
-    QPlainTextEdit *field_ = new QPlainTextEdit;
+    TextArea *field_ = new TextArea;
     QString shown_;
 };
 
@@ -345,9 +297,11 @@ class CheckView : public ControlView
 {
 public:
     CheckView(PropertiesController &controller, const Control &control, const CheckBox &kind)
-        : ControlView(controller, control), kind_(kind), box_(new QCheckBox(localized(kind.title)))
+        : ControlView(controller, control),
+          kind_(kind),
+          box_(Widgets::button<QCheckBox>(localized(kind.title)))
     {
-        addMain(withoutClickFocus(box_));
+        addMain(box_);
         box_->setAccessibleName(box_->text());
         connect(box_, &QCheckBox::clicked, this,
                 [this] { write(box_->checkState() == Qt::Checked ? kind_.on : kind_.off); });
@@ -356,8 +310,8 @@ public:
     void display(const QVariant &value) override
     {
         // Values that differ may all mean on: an enabled item runs, or waits for its group.
-        const auto isOff = [this](const auto &element) { return isSame(valueIn(*element), kind_.off); };
-        const bool isMixed = !value.isValid() && std::ranges::any_of(controller_.elements(), isOff);
+        const auto isOff = [this](const QVariant &each) { return isSame(each, kind_.off); };
+        const bool isMixed = !value.isValid() && std::ranges::any_of(valueOfEach(), isOff);
         box_->setCheckState(isMixed                    ? Qt::PartiallyChecked
                             : isSame(value, kind_.off) ? Qt::Unchecked
                                                        : Qt::Checked);
@@ -375,16 +329,13 @@ public:
     RadioView(PropertiesController &controller, const Control &control, const RadioButtons &kind)
         : ControlView(controller, control), kind_(kind), choices_(kind.choices(controller.values()))
     {
-        auto *buttons = new QWidget;
-        auto *column = new QVBoxLayout(buttons);
-        column->setContentsMargins({});
-        column->setSpacing(0);
+        QBoxLayout *column = Layout::column({}, 0);
         for (const Choice &choice : choices_) {
-            auto *button = withoutClickFocus(new QRadioButton(choice.text()));
+            auto *button = Widgets::button<QRadioButton>(choice.text(), {}, localized(choice.toolTip));
             group_.addButton(button, column->count());
             column->addWidget(button);
         }
-        addMain(buttons);
+        addMain(Layout::widgetOf(column));
         connect(&group_, &QButtonGroup::idClicked, this, [this](int index) {
             const QVariant own = choices_[size_t(index)].value;
             if (const QVariant value = own.isValid() ? own : controller_.neighbour(*this, 1).chosenValue();
@@ -402,17 +353,11 @@ public:
         group_.setExclusive(false); // or the last one could not be turned off
         for (int index = 0; const Choice &choice : choices_) {
             group_.button(index)->setText(choice.text());
+            group_.button(index)->setAccessibleName(choice.text());
             group_.button(index)->setChecked(index == chosen);
             ++index;
         }
         group_.setExclusive(true);
-    }
-
-    void updateToolTips(bool areWanted) override
-    {
-        ControlView::updateToolTips(areWanted);
-        for (int index = 0; const Choice &choice : choices_)
-            group_.button(index++)->setToolTip(areWanted && choice.toolTip ? localized(choice.toolTip) : "");
     }
 
 private:
@@ -489,26 +434,91 @@ public:
     {
         slider_->setOrientation(Qt::Horizontal);
         slider_->setMaximum(int(std::ceil(kind.length)));
-        slider_->setSingleStep(slider_->maximum() / 50);
-        slider_->setPageStep(slider_->maximum() / 10);
-        layout_->addWidget(new QLabel(localized(kind.leftEnd)));
+        slider_->setSingleStep(std::max(slider_->maximum() / 50, 1));
+        slider_->setPageStep(std::max(slider_->maximum() / 10, 1));
+        if (kind.leftEnd)
+            layout_->addWidget(new QLabel(localized(kind.leftEnd)));
         addMain(withoutClickFocus(slider_));
-        slider_->setAccessibleName(localized(kind.leftEnd) + " – " + localized(kind.rightEnd));
-        layout_->addWidget(new QLabel(localized(kind.rightEnd)));
+        if (kind.rightEnd)
+            layout_->addWidget(new QLabel(localized(kind.rightEnd)));
+        if (!control.label && kind.leftEnd)
+            slider_->setAccessibleName(localized(kind.leftEnd) + " – " + localized(kind.rightEnd));
+        if (kind.showsPercentage) {
+            layout_->addWidget(percentage_ = new QLabel);
+            percentage_->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+            percentage_->setFixedWidth(fontMetrics().horizontalAdvance(percentageText(100)) + 2);
+        }
         connect(slider_, &QSlider::valueChanged, this,
                 [this](int position) { write(kind_.valueAt(std::min<double>(position, kind_.length))); });
     }
 
-    void display(const QVariant &) override
+    void display(const QVariant &value) override
     {
-        const double position = kind_.positionOf(valueIn(*controller_.elements().back()).toDouble());
+        const QVariant shown = value.isValid() ? value : valueOfEach().last();
+        const double position = std::clamp(kind_.positionOf(shown.toDouble()), 0.0, kind_.length);
+        if (percentage_)
+            percentage_->setText(value.isValid() ? percentageText(100 * position / kind_.length) : QString());
+        if (slider_->isSliderDown())
+            return;
         const QSignalBlocker quiet(slider_);
-        slider_->setValue(qRound(std::clamp(position, 0.0, kind_.length)));
+        slider_->setValue(qRound(position));
     }
 
 private:
+    static QString percentageText(double percent)
+    {
+        return QLocale().toString(qRound(percent)) + QLocale().percent();
+    }
+
     const Slider &kind_;
     QSlider *slider_ = new WithoutWheel<QSlider>;
+    QLabel *percentage_ = nullptr;
+};
+
+class ColorView : public ControlView
+{
+public:
+    ColorView(PropertiesController &controller, const Control &control, const ColorWell &kind)
+        : ControlView(controller, control), kind_(kind)
+    {
+        well_->setIconSize({32, 14});
+        addMain(well_, 0);
+        layout_->addStretch();
+    }
+
+    void display(const QVariant &value) override
+    {
+        color_ = value.value<QColor>();
+        well_->setText(value.isValid() ? QString() : differingText());
+        QPixmap swatch(well_->iconSize());
+        swatch.fill(palette().color(QPalette::Base));
+        QPainter painter(&swatch);
+        painter.setPen(Look::text(45));
+        painter.setBrush(color_);
+        painter.drawRect(swatch.rect().adjusted(0, 0, -1, -1));
+        painter.end();
+        well_->setIcon(value.isValid() ? QIcon(swatch) : QIcon());
+    }
+
+private:
+    /// The dialog goes with the form.
+    void choose()
+    {
+        auto *dialog = new QColorDialog(this);
+        dialog->setAttribute(Qt::WA_DeleteOnClose);
+        dialog->setOption(QColorDialog::ShowAlphaChannel, kind_.hasOpacity);
+        dialog->setCurrentColor(color_.isValid() ? color_ : Qt::white);
+        connect(dialog, &QColorDialog::colorSelected, this, [this](const QColor &color) {
+            const UndoStep step;
+            if (!color_.isValid() || color.rgba() != color_.rgba())
+                write(color);
+        });
+        dialog->open();
+    }
+
+    const ColorWell &kind_;
+    QColor color_;
+    QPushButton *well_ = Widgets::button({}, [this] { choose(); });
 };
 
 class ButtonView : public ControlView
@@ -517,14 +527,13 @@ public:
     ButtonView(PropertiesController &controller, const Control &control, const Button &kind)
         : ControlView(controller, control)
     {
-        auto *button = withoutClickFocus(new QPushButton(localized(kind.title)));
-        layout_->addStretch();
+        auto *button = Widgets::button(localized(kind.title), [this, &kind] { kind.perform(controller_); });
+        if (!control.joinsRow)
+            layout_->addStretch();
+        else
+            setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
         addMain(button, 0);
         button->setAccessibleName(button->text());
-        connect(button, &QPushButton::clicked, this, [this, &kind] {
-            for (const auto &element : controller_.elements())
-                kind.perform(*element);
-        });
     }
 
     void display(const QVariant &) override {}
@@ -538,16 +547,18 @@ public:
     {
         if (kind.isAlert)
             layout_->addWidget(icon_ = new QLabel, 0, Qt::AlignTop);
-        label_->setTextFormat(Qt::PlainText);
-        label_->setWordWrap(true);
-        label_->setMinimumWidth(1);
+        if (control.label)
+            label_->setMinimumHeight(rowHeight);
         addMain(label_);
-        observations_.observe(Look::Changed, [this](const Platform::Notification &) { display({}); });
+        observations_.observe(Look::Changed,
+                              [this](const Platform::Notification &) { controller_.updateViews(); });
     }
 
     void display(const QVariant &) override
     {
         label_->setText(kind_.text(controller_.values()));
+        if (control_.label)
+            return;
         const QColor color = kind_.isAlert ? Look::color("InspectorAlertTextColor") : Look::text(72);
         QPalette colors;
         colors.setColor(QPalette::WindowText, color);
@@ -559,18 +570,33 @@ public:
 
 private:
     const Remark &kind_;
-    QLabel *label_ = new QLabel;
+    QLabel *label_ = Widgets::label();
     QLabel *icon_ = nullptr;
     Platform::Observations observations_;
+};
+
+class HeadingView : public ControlView
+{
+public:
+    HeadingView(PropertiesController &controller, const Control &control, const Heading &kind)
+        : ControlView(controller, control)
+    {
+        const bool isFirst =
+            &control == controller.controls().data() || std::holds_alternative<Tab>((&control)[-1].kind);
+        layout_->setContentsMargins(0, isFirst ? 0 : Layout::section - Layout::gap, 0, 0);
+        layout_->addWidget(Widgets::heading(localized(kind.title)));
+    }
+
+    void display(const QVariant &) override {}
 };
 
 } // namespace
 
 ControlView::ControlView(PropertiesController &controller, const Control &control)
-    : controller_(controller), control_(control), layout_(new QHBoxLayout(this))
+    : controller_(controller), control_(control), layout_(Layout::row())
 {
-    layout_->setContentsMargins({});
-    layout_->setSpacing(6);
+    Layout::fill(*this, layout_);
+    setToolTip(localized(control.toolTip));
 }
 
 ControlView *ControlView::make(PropertiesController &form, const Control &row)
@@ -587,6 +613,8 @@ ControlView *ControlView::make(PropertiesController &form, const Control &row)
                              [&](const RadioButtons &kind) -> View { return new RadioView(form, row, kind); },
                              [&](const PopUp &kind) -> View { return new PopUpView(form, row, kind); },
                              [&](const Slider &kind) -> View { return new SliderView(form, row, kind); },
+                             [&](const ColorWell &kind) -> View { return new ColorView(form, row, kind); },
+                             [&](const Heading &kind) -> View { return new HeadingView(form, row, kind); },
                              [&](const Button &kind) -> View { return new ButtonView(form, row, kind); },
                              [&](const Remark &kind) -> View { return new RemarkView(form, row, kind); },
                              [&](const Custom &kind) -> View { return kind.make(form, row); },
@@ -602,11 +630,12 @@ void ControlView::addMain(QWidget *widget, int stretch)
         widget->setAccessibleName(localized(name));
 }
 
-QVariant ControlView::valueIn(const CorvaneElement &element) const
+QVariantList ControlView::valueOfEach() const
 {
-    Values values;
-    element.addPropertiesToDictionary(values);
-    return values.value(control_.property);
+    QVariantList each;
+    for (const Values &own : controller_.subject().valuesOfEach(control_.onlyFor))
+        each << (control_.read ? control_.read(own) : own.value(control_.property));
+    return each;
 }
 
 void ControlView::write(const QVariant &value)
@@ -614,13 +643,10 @@ void ControlView::write(const QVariant &value)
     const auto &kind = control_.kind;
     const bool isGradual = holds_alternative<NumberField>(kind) || holds_alternative<TextField>(kind) ||
                            holds_alternative<Slider>(kind);
-    controller_.write([&](CorvaneElement &element) { element.doChange(control_.property, value); },
-                      isGradual ? this : nullptr);
-}
-
-void ControlView::updateToolTips(bool areWanted)
-{
-    setToolTip(areWanted && control_.toolTip ? localized(control_.toolTip) : QString());
+    const auto change = [&](const Values &own) {
+        return control_.write ? control_.write(value, own) : Values{{control_.property, value}};
+    };
+    controller_.write(change, isGradual ? this : nullptr, control_.onlyFor);
 }
 
 void ControlView::prepareField(QWidget *field)

@@ -1,65 +1,68 @@
 #include "Editor/Forms/PropertiesController.h"
 
-#include "Basics/CorvanePrefs.h"
-#include "Basics/CorvaneUndoManager.h"
+#include "Kit/Layout.h"
 
-#include <QBoxLayout>
 #include <QLabel>
 #include <QScopedValueRollback>
+#include <QTabBar>
 #include <QTabWidget>
 
-using namespace Inspector;
+using namespace Forms;
+using namespace Layout;
 using namespace Platform;
 
 namespace
 {
 
-constexpr int gap = 6;
 constexpr int narrowestLabel = 88;
-constexpr int widestLabel = 120;
-constexpr int rowHeight = 26;
+constexpr int widestLabelOfInspector = 120;
 
 QString labelOf(const Control &control)
 {
     return control.label ? localized("%@:", localized(control.label)) : "";
 }
 
-QVBoxLayout *makeColumn(QWidget *widget, int topMargin = 0)
+QBoxLayout *makeColumn(QWidget &widget, int topMargin = 0)
 {
-    auto *column = new QVBoxLayout(widget);
-    column->setContentsMargins(0, topMargin, 0, 0);
-    column->setSpacing(gap);
-    column->setAlignment(Qt::AlignTop);
-    return column;
+    QBoxLayout *rows = column();
+    fill(widget, rows);
+    rows->setContentsMargins(0, topMargin, 0, 0);
+    rows->setAlignment(Qt::AlignTop);
+    return rows;
 }
 
 } // namespace
 
-PropertiesController::PropertiesController(const Panel &panel, Elements elements, QVariantMap &memory)
-    : elements_(std::move(elements)),
-      values_(PropertyHolder::commonPropertiesOfObjects({elements_.begin(), elements_.end()}))
+PropertiesController::PropertiesController(Controls controls, std::shared_ptr<FormSubject> subject,
+                                           const Options &options)
+    : controls_(std::move(controls)),
+      subject_(std::move(subject)),
+      options_(options),
+      values_(subject_->values())
 {
-    if (std::ranges::all_of(elements_, [&](const auto &element) {
-            return qstrcmp(element->classOf().name, panel.withoutControls) == 0;
-        }))
-        return;
-    layOut(panel, memory);
+    layOut();
     updateViews();
-    updateToolTips();
+    rememberTab();
 
-    const auto follow = [this](const Notification &) { updateLater(); };
-    for (const auto &element : elements_)
-        observations_.observeAll(element.get(), follow);
-    observations_.observe(ChoicesChanged, follow);
-    observations_.observe(NotificationName("PrefsControllerPrefsChanged"),
-                          [this](const Notification &) { updateToolTips(); });
+    subject_->changed = [this] {
+        if (!localChange_)
+            update_.request();
+    };
+    observations_.observe(ChoicesChanged, [this](const Notification &) { update_.request(); });
 }
 
-/// A field that goes with the focus in it would tell its half-destroyed view that editing has ended.
 PropertiesController::~PropertiesController()
 {
+    updated = nullptr;
+    // A field that goes with the focus in it would tell its half-destroyed view that editing has ended.
     for (QWidget *widget : findChildren<QWidget *>())
         widget->clearFocus();
+    subject_->changed = nullptr;
+    // The views go before the table and the subject that they refer to.
+    if (tabs_)
+        tabs_->disconnect(this);
+    for (Row &each : rows_)
+        delete std::exchange(each, {}).view;
 }
 
 QVariantMap &PropertiesController::sharedMemory()
@@ -68,122 +71,179 @@ QVariantMap &PropertiesController::sharedMemory()
     return memory;
 }
 
-void PropertiesController::layOut(const Panel &panel, QVariantMap &memory)
+const Selection::Elements &PropertiesController::elements() const
 {
+    static const Selection::Elements none;
+    const auto *selected = dynamic_cast<const SelectedObjects *>(subject_.get());
+    return selected ? selected->elements() : none;
+}
+
+// Layout
+
+void PropertiesController::layOut()
+{
+    const int widestLabel = options_.width * widestLabelOfInspector / formWidth;
     int labelWidth = narrowestLabel;
-    for (const Control &control : panel.controls)
-        if (const int width = fontMetrics().horizontalAdvance(labelOf(control)) + 1; width <= widestLabel)
+    for (const Control &control : controls_)
+        if (const int width = fontMetrics().horizontalAdvance(labelOf(control)) + 1;
+            width <= widestLabel && !control.joinsRow)
             labelWidth = std::max(labelWidth, width);
 
-    QVBoxLayout *column = makeColumn(this);
-    QTabWidget *tabs = nullptr;
-    for (const Control &control : panel.controls) {
-        if (const auto *tab = std::get_if<Tab>(&control.kind)) {
-            if (!tabs) {
-                column->addWidget(tabs = new QTabWidget);
-                tabs->setDocumentMode(true);
+    QBoxLayout *rows = makeColumn(*this);
+    for (auto control = controls_.begin(); control != controls_.end();) {
+        if (const auto *tab = std::get_if<Tab>(&control->kind)) {
+            if (!tabs_) {
+                rows->addWidget(tabs_ = new QTabWidget);
+                tabs_->setDocumentMode(true);
+                tabs_->tabBar()->setAccessibleName(localized("Tabs"));
             }
-            auto *page = new QWidget;
-            column = makeColumn(page, 2 * gap);
-            tabs->addTab(page, localized(tab->title));
+            rows_.push_back({nullptr, new QWidget});
+            rows = makeColumn(*rows_.back().whole, edge);
+            tabs_->addTab(rows_.back().whole, localized(tab->title));
+            ++control;
             continue;
         }
-        ControlView *view = ControlView::make(*this, control);
-        rows_.push_back({view, withLabel(view, labelWidth)});
-        column->addWidget(rows_.back().whole);
-    }
-    if (tabs) {
-        const QString key = QString(panel.name) + "_LastTabViewItemIndex";
-        tabs->setCurrentIndex(memory.value(key).toInt());
-        connect(tabs, &QTabWidget::tabBarClicked, this, [this] { aboutToSave(); });
-        connect(tabs, &QTabWidget::currentChanged, this, [&memory, key](int index) {
-            if (index >= 0)
-                memory[key] = sharedMemory()[key] = index;
-        });
+        const size_t first = rows_.size();
+        ControlView *view = ControlView::make(*this, *control);
+        rows_.push_back({view});
+        QBoxLayout *joined = nullptr;
+        while (++control != controls_.end() && control->joinsRow) {
+            ControlView *next = ControlView::make(*this, *control);
+            rows_.push_back(
+                {next, control->label ? widgetOf(row({new QLabel(labelOf(*control)), next})) : next});
+            joined = joined ? joined : row({view});
+            joined->addWidget(rows_.back().whole);
+        }
+        rows->addWidget(rows_[first].whole = withLabel(view, joined ? widgetOf(joined) : view, labelWidth));
     }
 }
 
+void PropertiesController::rememberTab()
+{
+    if (!tabs_)
+        return;
+    connect(tabs_, &QTabWidget::tabBarClicked, this, [this] { aboutToSave(); });
+    if (!options_.memory)
+        return;
+    const QString key = QString(options_.name) + "_LastTabViewItemIndex";
+    if (const int last = options_.memory->value(key).toInt();
+        tabs_->isTabEnabled(last) && tabs_->isTabVisible(last))
+        tabs_->setCurrentIndex(last);
+    connect(tabs_, &QTabWidget::currentChanged, this, [this, key](int index) {
+        if (index >= 0)
+            (*options_.memory)[key] = sharedMemory()[key] = index;
+    });
+}
+
 /// The label stands beside its control where both have room, else above it.
-QWidget *PropertiesController::withLabel(ControlView *view, int labelWidth)
+QWidget *PropertiesController::withLabel(ControlView *view, QWidget *content, int labelWidth)
 {
     const Control &control = view->control();
     const bool continuesRowAbove =
         std::holds_alternative<NumberField>(control.kind) || std::holds_alternative<PopUp>(control.kind);
-    const bool hasRoom = view->neededWidth() <= formWidth - labelWidth - gap;
+    const int needed = content == view ? view->neededWidth() : content->minimumSizeHint().width();
+    const bool hasRoom = needed <= options_.width - labelWidth - gap;
     if (!control.label && !(continuesRowAbove && hasRoom))
-        return view;
+        return content;
 
-    auto *whole = new QWidget;
     auto *label = new QLabel(labelOf(control));
     label->setBuddy(view);
-    const bool isBeside = hasRoom && label->sizeHint().width() <= labelWidth;
-    auto *layout = new QBoxLayout(isBeside ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom, whole);
-    layout->setContentsMargins({});
-    layout->setSpacing(isBeside ? gap : 0);
     label->setMinimumHeight(rowHeight);
-    if (isBeside) {
-        label->setFixedWidth(labelWidth);
-        label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-    }
-    layout->addWidget(label, 0, Qt::AlignTop);
-    layout->addWidget(view, isBeside ? 1 : 0);
-    return whole;
+    if (!hasRoom || label->sizeHint().width() > labelWidth)
+        return widgetOf(column({aligned(label, Qt::AlignTop), content}, 0));
+    label->setFixedWidth(labelWidth);
+    label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    return widgetOf(row({aligned(label, Qt::AlignTop), growing(content)}));
 }
 
 ControlView &PropertiesController::neighbour(const ControlView &view, int offset) const
 {
-    return *rows_.at(size_t(std::ranges::find(rows_, &view, &Row::view) - rows_.begin() + offset)).view;
+    return *viewAt(size_t(&view.control() - controls_.data() + offset));
 }
 
-void PropertiesController::write(const std::function<void(CorvaneElement &)> &change, const ControlView *run)
+void PropertiesController::showTabOf(const ControlView &view)
 {
-    // This edit must not join what was done to the object on its page.
-    const auto undoManager = CorvaneUndoManager::currentUndoManager();
-    if (!std::exchange(hasWritten_, true))
-        undoManager->clearLastTargetAndSelector();
+    for (int index = 0; tabs_ && index < tabs_->count(); ++index)
+        if (tabs_->widget(index)->isAncestorOf(&view))
+            tabs_->setCurrentIndex(index);
+}
 
+// Reading and writing
+
+void PropertiesController::write(const FormSubject::Change &change, const ControlView *run,
+                                 const char *onlyFor)
+{
     const QScopedValueRollback writing(localChange_, true);
-    const auto changeAll = [&] {
-        for (const auto &element : elements_)
-            change(*element);
-    };
-    elements_.size() > 1 ? undoManager->editSeveral(changeAll, run) : changeAll();
+    subject_->write(change, run, onlyFor);
     updateViews();
 }
 
-void PropertiesController::updateLater()
+void PropertiesController::edit(const std::function<void(CorvaneElement &)> &change, const ControlView *run)
 {
-    if (localChange_ || std::exchange(isUpdateDue_, true))
-        return;
-    QMetaObject::invokeMethod(this, &PropertiesController::updateViews, Qt::QueuedConnection);
+    const QScopedValueRollback writing(localChange_, true);
+    dynamic_cast<SelectedObjects &>(*subject_).edit(change, run);
+    updateViews();
 }
 
 void PropertiesController::updateViews()
 {
-    isUpdateDue_ = false;
-    values_ = PropertyHolder::commonPropertiesOfObjects({elements_.begin(), elements_.end()});
-    for (const auto &[view, whole] : rows_) {
-        const Control &control = view->control();
-        if (control.enabledBy)
-            whole->setEnabled(values_.value(control.enabledBy, true).toBool());
-        view->display(values_.value(control.property));
-    }
+    update_.cancel();
+    values_ = subject_->values();
+    for (size_t index = 0; index < rows_.size(); ++index)
+        if (rows_[index].whole)
+            updateRow(controls_[index], rows_[index]);
+    if (updated)
+        updated();
 }
 
-void PropertiesController::updateToolTips()
+void PropertiesController::updateRow(const Control &control, const Row &row)
 {
-    for (const Row &row : rows_)
-        row.view->updateToolTips(CorvanePrefs::sharedPrefs().toolTipGUIElements);
+    const Values values = control.onlyFor ? subject_->values(control.onlyFor) : values_;
+    const bool isEnabled = !control.enabledWhen || control.enabledWhen(values);
+    const bool isShown =
+        (!control.onlyFor || !values.isEmpty()) && (!control.shownWhen || control.shownWhen(values));
+    if (!row.view) {
+        const int index = tabs_->indexOf(row.whole);
+        if (tabs_->isTabEnabled(index) != isEnabled)
+            tabs_->setTabEnabled(index, isEnabled);
+        if (tabs_->isTabVisible(index) != isShown)
+            tabs_->setTabVisible(index, isShown);
+        return;
+    }
+    // Controls that join a row are enabled by themselves, and hidden with it.
+    const auto next = &control + 1;
+    const bool isJoined = !control.joinsRow && next != std::to_address(controls_.end()) && next->joinsRow;
+    if (control.enabledWhen)
+        (isJoined ? row.view : row.whole)->setEnabled(isEnabled);
+    if (control.onlyFor || control.shownWhen)
+        row.whole->setVisible(isShown);
+    if (isShown)
+        row.view->display(shownValue(*row.view));
+}
+
+QVariant PropertiesController::shownValue(const ControlView &view) const
+{
+    const Control &control = view.control();
+    if (!control.read && control.whereDiffering == Shown::None)
+        return (control.onlyFor ? subject_->values(control.onlyFor) : values_).value(control.property);
+    const QVariantList each = view.valueOfEach();
+    if (control.whereDiffering == Shown::Last)
+        return each.value(each.size() - 1);
+    const bool showsFirst =
+        control.whereDiffering == Shown::First || each.count(each.value(0)) == each.size();
+    return showsFirst ? each.value(0) : QVariant();
 }
 
 void PropertiesController::aboutToSave()
 {
     for (const Row &row : rows_)
-        row.view->finishEditing();
+        if (row.view)
+            row.view->finishEditing();
 }
 
 void PropertiesController::beginCapture()
 {
     for (const Row &row : rows_)
-        row.view->beginCapture();
+        if (row.view)
+            row.view->beginCapture();
 }

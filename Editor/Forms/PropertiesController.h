@@ -1,24 +1,26 @@
 #pragma once
 
-#include "Editor/Forms/Panel.h"
+#include "Editor/Forms/FormSubject.h"
+#include "Kit/Deferred.h"
 
 #include <QWidget>
 
 class QBoxLayout;
+class QTabWidget;
 
-/// The widgets of one row of a panel.
+/// The widgets of one control of a form.
 class ControlView : public QWidget
 {
 public:
-    ControlView(PropertiesController &controller, const Inspector::Control &control);
+    ControlView(PropertiesController &controller, const Forms::Control &control);
     /// The view for the row's kind of control.
-    static ControlView *make(PropertiesController &controller, const Inspector::Control &control);
+    static ControlView *make(PropertiesController &controller, const Forms::Control &control);
 
-    /// Shows the value, which is invalid where the objects differ. Must not write.
+    /// Shows the value, which is invalid where the objects differ. Must not write, nor touch what the user is
+    /// in the middle of: it is called at every change of any of the objects.
     virtual void display(const QVariant &value) = 0;
     /// Takes in what the user has not finished.
     virtual void finishEditing() {}
-    virtual void updateToolTips(bool areWanted);
     /// What it would write as it stands; only pop-ups are asked.
     virtual QVariant chosenValue() const { return {}; }
     virtual void selectText() {}
@@ -27,7 +29,9 @@ public:
     /// The width below which something would be cut off.
     virtual int neededWidth() const { return minimumSizeHint().width(); }
 
-    const Inspector::Control &control() const { return control_; }
+    const Forms::Control &control() const { return control_; }
+    /// The row's value in each of the objects that it is for.
+    QVariantList valueOfEach() const;
     /// In the field, undo and redo are those of the programming, and dragged items don't type their names.
     static void prepareField(QWidget *field);
     /// "<Multiple>"
@@ -36,59 +40,82 @@ public:
 protected:
     /// Adds the widget that the user works with. It gets the row's name.
     void addMain(QWidget *widget, int stretch = 1);
-    QVariant valueIn(const CorvaneElement &element) const;
     void write(const QVariant &value);
 
     PropertiesController &controller_;
-    const Inspector::Control &control_;
+    const Forms::Control &control_;
     QBoxLayout *layout_;
 };
 
-/// The form of a panel, for some objects. It shows what they have in common, writes an edit to all of them as
-/// one undo step, and follows their changes.
+/// Lays out a table of controls, shows the subject's values in them, writes the user's edits to it, and
+/// follows its changes.
 class PropertiesController : public QWidget
 {
 public:
-    static constexpr int formWidth = 248;
+    static constexpr int formWidth = 248; ///< in an inspector
 
-    /// `memory` keeps the chosen tab from one form to the next, and outlives this.
-    PropertiesController(const Inspector::Panel &panel, Inspector::Elements elements, QVariantMap &memory);
+    struct Options {
+        /// The room that labels and their controls must share.
+        int width;
+        /// Keeps the chosen tab under the name from one form to the next, and outlives this one.
+        QVariantMap *memory = nullptr;
+        const char *name = nullptr;
+    };
+
+    PropertiesController(Forms::Controls controls, std::shared_ptr<FormSubject> subject,
+                         const Options &options);
     ~PropertiesController() override;
 
     /// What was last remembered in any window; a new one starts from it.
     static QVariantMap &sharedMemory();
 
-    const Inspector::Elements &elements() const { return elements_; }
-    const Inspector::Values &values() const { return values_; }
-    bool hasControls() const { return !rows_.empty(); }
+    FormSubject &subject() const { return *subject_; }
+    /// None for a draft.
+    const Selection::Elements &elements() const;
+    const Forms::Values &values() const { return values_; }
+    const Forms::Controls &controls() const { return controls_; }
+    /// The view of the table's row with that index; null for a tab.
+    ControlView *viewAt(size_t index) const { return rows_.at(index).view; }
     /// The view so many rows below that one.
     ControlView &neighbour(const ControlView &view, int offset) const;
+    /// Turns to the tab that the view stands on.
+    void showTabOf(const ControlView &view);
 
-    /// A user's edit: the change is made to every object. Edits of one object in a row are one undo step;
-    /// those of several only when they name the same view, in which the user is still typing or dragging.
-    void write(const std::function<void(CorvaneElement &)> &change, const ControlView *run = nullptr);
+    /// A user's edit. Edits of one object in a row are one undo step; those of several only when they name
+    /// the same view, in which the user is still typing or dragging. Within an `UndoStep` it stands by
+    /// itself.
+    void write(const FormSubject::Change &change, const ControlView *run = nullptr,
+               const char *onlyFor = nullptr);
+    /// The same for what is more than new values, and so not for drafts.
+    void edit(const std::function<void(CorvaneElement &)> &change, const ControlView *run = nullptr);
     /// Whether a refresh is the one that ends an edit in this form.
     bool localChange() const { return localChange_; }
     void updateViews();
     void aboutToSave();
     void beginCapture();
 
+    /// Called after each refresh, for what stands around the form, such as the button that applies a draft.
+    std::function<void()> updated;
+
 private:
     struct Row {
-        ControlView *view;
-        QWidget *whole; ///< with its label
+        ControlView *view = nullptr;
+        QWidget *whole = nullptr; ///< with its label and what joins it; a tab's page
     };
 
-    void layOut(const Inspector::Panel &panel, QVariantMap &memory);
-    QWidget *withLabel(ControlView *view, int labelWidth);
-    void updateLater();
-    void updateToolTips();
+    void layOut();
+    void rememberTab();
+    QWidget *withLabel(ControlView *view, QWidget *content, int labelWidth);
+    void updateRow(const Forms::Control &control, const Row &row);
+    QVariant shownValue(const ControlView &view) const;
 
-    const Inspector::Elements elements_;
-    Inspector::Values values_;
-    std::vector<Row> rows_;
+    const Forms::Controls controls_;
+    const std::shared_ptr<FormSubject> subject_;
+    const Options options_;
+    Forms::Values values_;
+    std::vector<Row> rows_; ///< one for each control
+    QTabWidget *tabs_ = nullptr;
     bool localChange_ = false;
-    bool hasWritten_ = false;
-    bool isUpdateDue_ = false;
+    OnceAfterTurn update_{[this] { updateViews(); }};
     Platform::Observations observations_;
 };

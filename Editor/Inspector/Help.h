@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Editor/Forms/Panel.h"
+#include "Editor/Inspector/Panels/Panels.h"
 
 class QWidget;
 

@@ -1,41 +1,42 @@
 #include "Editor/Inspector/InfoController.h"
 
-#include "Basics/CorvanePrefs.h"
 #include "Basics/CorvaneUndoManager.h"
 #include "Basics/StartupStep.h"
-#include "Editor/Application/EditorDelegate.h"
 #include "Editor/Forms/PropertiesController.h"
 #include "Editor/Inspector/Help.h"
 #include "Editor/Inspector/NoteView.h"
 #include "Editor/Page/PageSelection.h"
 #include "Editor/Shared/Commands.h"
-#include "Kit/Hairline.h"
+#include "Editor/Shared/EditorNotifications.h"
+#include "Kit/Layout.h"
 #include "Kit/Look.h"
+#include "Kit/Widgets.h"
 #include "Programming/Tree/ElementCollection.h"
 
 #include <QApplication>
-#include <QBoxLayout>
 #include <QComboBox>
-#include <QLabel>
 #include <QPainter>
 #include <QScreen>
 #include <QScrollArea>
 #include <QStackedWidget>
-#include <QToolButton>
 
 using namespace Inspector;
+using namespace Layout;
 using namespace Platform;
 
 namespace
 {
 
 constexpr auto panelKey = "PanelSelection";
-constexpr int edge = 12;
 constexpr QSize firstSize{PropertiesController::formWidth + 2 * edge, 400};
 
 /// Says why there is nothing else to see.
 class Explanation : public QLabel
 {
+public:
+    Explanation() { setWordWrap(true); }
+
+private:
     void paintEvent(QPaintEvent *) override
     {
         QPainter painter(this);
@@ -44,42 +45,13 @@ class Explanation : public QLabel
     }
 };
 
-QLabel *asText(QLabel *label, bool isBold = false)
-{
-    label->setTextFormat(Qt::PlainText);
-    label->setWordWrap(true);
-    if (isBold) {
-        QFont bold;
-        bold.setBold(true);
-        label->setFont(bold);
-    }
-    return label;
-}
-
-QToolButton *makeButton(const char *icon, const QString &name)
-{
-    auto *button = new QToolButton;
-    button->setIcon(Look::toolIcon(icon));
-    button->setIconSize({20, 20});
-    button->setAutoRaise(true);
-    button->setFocusPolicy(Qt::TabFocus);
-    button->setAccessibleName(name);
-    return button;
-}
-
 /// A column that scrolls when the window is too small for it.
 QBoxLayout *addPanel(QStackedWidget &panels)
 {
-    auto *area = new QScrollArea;
-    area->setFrameShape(QFrame::NoFrame);
-    area->setFocusPolicy(Qt::NoFocus);
-    area->setWidgetResizable(true);
-    area->setWidget(new QWidget);
-    panels.addWidget(area);
-    auto *column = new QVBoxLayout(area->widget());
-    column->setContentsMargins(edge, 0, edge, 0);
-    column->setSpacing(6);
-    return column;
+    QBoxLayout *rows = column();
+    panels.addWidget(scrolling(widgetOf(rows)));
+    rows->setContentsMargins(edge, 0, edge, 0);
+    return rows;
 }
 
 /// Undo keeps alive what was taken out of the programming.
@@ -91,39 +63,29 @@ InfoController::InfoController(QWidget *mainWindow)
     : ToolWindow(mainWindow),
       persistentControllerValues_(PropertiesController::sharedMemory()),
       popUp_(new QComboBox),
-      lock_(makeButton("LockOpen", localized("Lock"))),
-      helpButton_(makeButton("Help", localized("Gantrix Help"))),
-      heading_(asText(new QLabel, true)),
+      lock_(Widgets::toolButton("LockOpen", localized("Lock"))),
+      helpButton_(Widgets::toolButton("Help", localized("Gantrix Help"), {},
+                                      localized("Open the Gantrix Help Book"))),
+      heading_(Widgets::heading()),
       panels_(new QStackedWidget),
       properties_(addPanel(*panels_)),
-      propertiesLabel_(asText(new Explanation)),
+      propertiesLabel_(new Explanation),
       noteView_(new NoteView),
-      helpTitle_(asText(new QLabel, true)),
-      helpContent_(asText(new QLabel)),
-      helpLabel_(asText(new Explanation))
+      helpTitle_(Widgets::heading()),
+      helpContent_(Widgets::label()),
+      helpLabel_(new Explanation)
 {
     postStartupStep(nullptr, localized("Building Inspector window…"));
     setWindowTitle(localized("Inspector"));
     properties_->addWidget(propertiesLabel_, 1);
     addPanel(*panels_)->addWidget(noteView_);
-    QBoxLayout *help = addPanel(*panels_);
-    help->addWidget(helpTitle_);
-    help->addWidget(helpContent_, 1);
-    help->addWidget(helpLabel_, 1);
+    add(*addPanel(*panels_), {helpTitle_, growing(helpContent_), growing(helpLabel_)});
     helpContent_->setAlignment(Qt::AlignTop);
     heading_->setContentsMargins(edge, edge, edge, edge);
 
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins({});
-    column->setSpacing(0);
-    column->addWidget(makeBar());
-    column->addWidget(new Hairline);
-    column->addWidget(heading_);
-    column->addWidget(panels_, 1);
-    auto *foot = new QHBoxLayout;
-    foot->setContentsMargins(6, 0, 6, 6);
-    foot->addWidget(helpButton_, 0, Qt::AlignRight);
-    column->addLayout(foot);
+    QBoxLayout *foot = row({stretch, helpButton_});
+    foot->setContentsMargins(gap, 0, gap, gap);
+    fill(*this, column({makeBar(), heading_, growing(panels_), foot}, 0));
     connect(helpButton_, &QToolButton::clicked, this,
             [this] { openHelpBook(helpFor(selectedObjects_).anchor, parentWidget()); });
 
@@ -149,9 +111,7 @@ InfoController::InfoController(QWidget *mainWindow)
     observe(ElementCollectionChildrenDidChangeNotification, &InfoController::followLater);
     observe(CorvaneElementWillBeRemoveFromParent, &InfoController::followLater);
     observe(EditorDelegateAboutToSave, &InfoController::aboutToSave);
-    observe(NotificationName("PrefsControllerPrefsChanged"), &InfoController::updateToolTips);
 
-    updateToolTips();
     updateTexts();
     follow();
 }
@@ -188,14 +148,7 @@ QWidget *InfoController::makeBar()
         lock_->setIcon(Look::toolIcon(isOn ? "LockClosed" : "LockOpen"));
         follow();
     });
-
-    auto *bar = new QWidget;
-    auto *row = new QHBoxLayout(bar);
-    row->setContentsMargins(6, 6, 6, 6);
-    row->setSpacing(6);
-    row->addWidget(popUp_, 1);
-    row->addWidget(lock_);
-    return bar;
+    return bar({growing(popUp_), lock_});
 }
 
 QVariantMap InfoController::windowState() const
@@ -252,15 +205,11 @@ void InfoController::aboutToSave()
 
 /// Once, after the turn: an item that is moved is out of the tree only for a moment, and a form must not go
 /// in the middle of its own edit.
-void InfoController::followLater()
-{
-    if (!std::exchange(isFollowingDue_, true))
-        QMetaObject::invokeMethod(this, &InfoController::follow, Qt::QueuedConnection);
-}
+void InfoController::followLater() { following_.request(); }
 
 void InfoController::follow()
 {
-    isFollowingDue_ = false;
+    following_.cancel();
     const QVariantMap userInfo = std::exchange(announcedUserInfo_, {});
     if (isLocked()) {
         if (std::ranges::any_of(selectedObjects_, isRemoved))
@@ -282,17 +231,17 @@ void InfoController::updateSelection(const Elements &elements, const QVariantMap
         return;
     aboutToSave();
     delete std::exchange(propertiesController_, nullptr);
-    CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector(); // typing starts anew
+    UndoStep::begin(); // typing starts anew
     selectedObjects_ = elements;
     selectionUserInfo_ = userInfo;
     const Panel *panel = panelFor(elements);
     liveEventsController_.doCloseActivityOptions();
     liveEventsController_.allowsHID = panel && panel->captures == Captures::Controls;
     liveEventsController_.allowsKeyboard = panel && panel->captures == Captures::Keys;
-    if (panel) {
-        propertiesController_ = new PropertiesController(*panel, elements, persistentControllerValues_);
+    propertiesController_ = panel ? makeForm(*panel, elements, persistentControllerValues_) : nullptr;
+    if (propertiesController_) {
         properties_->addWidget(propertiesController_);
-        propertiesController_->setVisible(propertiesController_->hasControls());
+        propertiesController_->show();
         // Tab goes from the bar through the form to the help button, whenever each was made.
         QWidget *last = lock_;
         for (QWidget *widget : propertiesController_->findChildren<QWidget *>())
@@ -317,10 +266,10 @@ void InfoController::updateTexts()
                       : isOneType ? localized("%@ Selected", type)
                                   : '<' + localized("Multiple Selection") + '>');
 
-    propertiesLabel_->setHidden(propertiesController_ && propertiesController_->hasControls());
+    propertiesLabel_->setHidden(propertiesController_);
     if (count == 0)
         propertiesLabel_->setText(localized("Select An Item To Edit Its Properties"));
-    else if (count > 1 && !propertiesController_)
+    else if (count > 1 && !panelFor(selectedObjects_))
         propertiesLabel_->setText(localized("The Selected Items Cannot Be Edited At The Same Time"));
     else
         propertiesLabel_->setText(localized("The Selected Item%@ No Editable Properties",
@@ -334,11 +283,4 @@ void InfoController::updateTexts()
     helpTitle_->setHidden(help.title.isEmpty());
     helpContent_->setHidden(help.title.isEmpty());
     helpLabel_->setHidden(!help.title.isEmpty());
-}
-
-void InfoController::updateToolTips()
-{
-    const bool areWanted = CorvanePrefs::sharedPrefs().toolTipGUIElements;
-    helpButton_->setToolTip(areWanted ? localized("Open the Gantrix Help Book") : QString());
-    noteView_->updateToolTips(areWanted);
 }

@@ -1,8 +1,9 @@
 #pragma once
 
 #include "Editor/Capture/LiveEventsController.h"
-#include "Editor/Forms/Panel.h"
+#include "Editor/Inspector/Panels/Panels.h"
 #include "Editor/Shared/ToolWindows.h"
+#include "Kit/Deferred.h"
 
 class NoteView;
 class QBoxLayout;
@@ -36,7 +37,7 @@ public:
     /// What was announced together with them.
     const QVariantMap &selectionUserInfo() const { return selectionUserInfo_; }
     LiveEventsController &liveEventsController() { return liveEventsController_; }
-    /// Null when the objects have no panel in common.
+    /// Null when the objects have nothing to set in common.
     PropertiesController *propertiesController() const { return propertiesController_; }
 
 protected:
@@ -49,13 +50,12 @@ private:
     void follow();
     void updateSelection(const Inspector::Elements &elements, const QVariantMap &userInfo);
     void updateTexts();
-    void updateToolTips();
     void aboutToSave();
 
     Inspector::Elements selectedObjects_;
     QVariantMap selectionUserInfo_;
     QVariantMap persistentControllerValues_;
-    bool isFollowingDue_ = false;
+    OnceAfterTurn following_{[this] { follow(); }};
     QVariantMap announcedUserInfo_; ///< of the selection that is due
     LiveEventsController liveEventsController_;
 

@@ -6,22 +6,20 @@
 #include "Editor/Pictures/NoteBox.h"
 #include "Editor/Shared/Commands.h"
 #include "Kit/Drawing.h"
+#include "Kit/Layout.h"
 #include "Kit/Look.h"
+#include "Kit/TextArea.h"
+#include "Kit/Widgets.h"
 #include "Programming/Notes/ElementNote.h"
 #include "Programming/Page/ActionElement.h"
 
 #include <QApplication>
-#include <QBoxLayout>
 #include <QButtonGroup>
-#include <QCheckBox>
 #include <QColorDialog>
 #include <QFontDialog>
 #include <QKeyEvent>
-#include <QPushButton>
 #include <QScopedValueRollback>
 #include <QTextBlock>
-#include <QTextEdit>
-#include <QToolButton>
 
 #include <set>
 
@@ -44,7 +42,7 @@ constexpr int styleProperty = QTextFormat::UserProperty;
 /// But the alignment is the paragraph's, wherever its characters came from.
 constexpr int alignmentProperty = styleProperty + 1;
 
-class NoteField : public QTextEdit
+class NoteField : public StyledTextArea
 {
     /// On an empty line Qt's Return drops the style in place of adding a line.
     void keyPressEvent(QKeyEvent *event) override
@@ -119,30 +117,12 @@ AttributedText restyled(const AttributedText &text, qsizetype from, qsizetype to
     return result;
 }
 
-template <class Button>
-Button *makeButton(KnownText title)
-{
-    auto *button = new Button;
-    button->setText(localized(title));
-    button->setAccessibleName(button->text());
-    button->setFocusPolicy(Qt::TabFocus);
-    return button;
-}
-
-QHBoxLayout *rowOf(std::initializer_list<QWidget *> widgets)
-{
-    auto *row = new QHBoxLayout;
-    for (QWidget *widget : widgets)
-        row->addWidget(widget);
-    return row;
-}
-
 } // namespace
 
 NoteView::NoteView()
     : text_(new NoteField),
       alignments_(new QButtonGroup(this)),
-      colorWell_(makeButton<QPushButton>("Background Color"))
+      colorWell_(Widgets::button(localized("Background Color")))
 {
     text_->setAccessibleName(localized("Note"));
     text_->setAcceptRichText(false);
@@ -158,27 +138,25 @@ NoteView::NoteView()
     colorWell_->setIconSize({32, 14});
     connect(colorWell_, &QPushButton::clicked, this, &NoteView::chooseBackground);
 
-    auto *font = makeButton<QPushButton>("Font…");
+    auto *font = Widgets::button(localized("Font…"));
     connect(font, &QPushButton::clicked, this, &NoteView::chooseFont);
-    auto *color = makeButton<QPushButton>("Color…");
+    auto *color = Widgets::button(localized("Color…"));
     connect(color, &QPushButton::clicked, this, &NoteView::chooseTextColor);
-    auto *standard = makeButton<QPushButton>("Default");
+    auto *standard = Widgets::button(localized("Default"));
     connect(standard, &QPushButton::clicked, this, [this] { write(&ElementNote::doApplyDefaultTextStyle); });
     for (QPushButton *button : {font, color, standard})
         button->setMinimumWidth(60);
 
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins({});
-    column->setSpacing(6);
-    column->addWidget(text_, 1);
-    column->addLayout(makeStyleBar());
-    column->addLayout(rowOf({font, color, standard}));
-    column->addLayout(rowOf({makeSwitch("Visible", "Visible"), makeSwitch("Leader Line", "DrawLeader")}));
-    column->addLayout(rowOf({makeSwitch("Custom Background", "UseCustomBackgroundColor"), colorWell_}));
+    QCheckBox *visible = makeSwitch("Visible", "Visible");
+    visible->setToolTip(localized("Show/hide the note"));
+    using namespace Layout;
+    fill(*this, column({growing(text_), makeStyleBar(), row({font, color, standard}),
+                        row({visible, makeSwitch("Leader Line", "DrawLeader")}),
+                        row({makeSwitch("Custom Background", "UseCustomBackgroundColor"), colorWell_})}));
 
     const auto follow = [this](const Notification &) {
-        if (!localChange_ && !std::exchange(isUpdateDue_, true))
-            QMetaObject::invokeMethod(this, &NoteView::updateNoteView, Qt::QueuedConnection);
+        if (!localChange_)
+            update_.request();
     };
     observations_.observe(ElementNoteChanged, follow);
     observations_.observe(Look::Changed, follow);
@@ -187,7 +165,7 @@ NoteView::NoteView()
 
 QCheckBox *NoteView::makeSwitch(KnownText title, const char *property)
 {
-    auto *box = makeButton<QCheckBox>(title);
+    auto *box = Widgets::button<QCheckBox>(localized(title));
     connect(box, &QCheckBox::clicked, this,
             [=, this] { write([=](ElementNote &note) { note.doChange(property, box->isChecked()); }); });
     switches_.push_back({property, box});
@@ -196,10 +174,9 @@ QCheckBox *NoteView::makeSwitch(KnownText title, const char *property)
 
 QLayout *NoteView::makeStyleBar()
 {
-    auto *bar = new QHBoxLayout;
-    bar->setSpacing(0);
+    QBoxLayout *bar = Layout::row({}, 0);
     for (const auto &alignment : alignments) {
-        auto *button = makeButton<QToolButton>(alignment.title);
+        auto *button = Widgets::button<QToolButton>(localized(alignment.title));
         button->setCheckable(true);
         button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
         alignments_->addButton(button, int(alignment.own));
@@ -208,12 +185,6 @@ QLayout *NoteView::makeStyleBar()
     alignments_->setExclusive(false); // none is chosen where the notes differ
     connect(alignments_, &QButtonGroup::idClicked, this, [this](int id) { align(TextAlignment(id)); });
     return bar;
-}
-
-void NoteView::updateToolTips(bool areWanted)
-{
-    std::ranges::find(switches_, std::string_view("Visible"), &Switch::property)
-        ->box->setToolTip(areWanted ? localized("Show/hide the note") : QString());
 }
 
 void NoteView::offerCommands(QWidget *mainWindow, const std::function<NoteView *()> &front)
@@ -243,7 +214,7 @@ void NoteView::displayElements(const Selection::Elements &elements)
 
 void NoteView::updateNoteView()
 {
-    isUpdateDue_ = false;
+    update_.cancel();
     setEnabled(!notes_.empty());
     const QVariantMap values =
         notes_.empty() ? QVariantMap()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Editor/Shared/Selection.h"
+#include "Kit/Deferred.h"
 #include "Programming/Notes/AttributedText.h"
 
 #include <QWidget>
@@ -18,7 +19,6 @@ class NoteView : public QWidget
 public:
     NoteView();
     void displayElements(const Selection::Elements &elements);
-    void updateToolTips(bool areWanted);
 
     /// The menu's commands go to the view that is in front, if there is one. It need not have the focus,
     /// which a click on the menu bar takes from it.
@@ -51,7 +51,7 @@ private:
     std::optional<AttributedText> shown_;             ///< none when their texts differ
     QColor background_;
     bool localChange_ = false;
-    bool isUpdateDue_ = false;
+    OnceAfterTurn update_{[this] { updateNoteView(); }};
 
     QTextEdit *text_;
     QButtonGroup *alignments_;

@@ -4,6 +4,7 @@
 #include "Editor/Pictures/PagePictures.h"
 #include "Editor/Shared/BlockCatalogue.h"
 #include "Editor/Shared/Commands.h"
+#include "Editor/Shared/ToolTips.h"
 #include "Editor/Transfer/BlockDrag.h"
 #include "Kit/Drawing.h"
 #include "Kit/Look.h"
@@ -48,6 +49,7 @@ PageView::PageView(QWidget *parent) : QAbstractScrollArea(parent)
     verticalScrollBar()->setSingleStep(20);
     qApp->installEventFilter(this);
 
+    ToolTipFilter::exempt(*this);
     frameTimer_.setSingleShot(true);
     frameTimer_.setTimerType(Qt::PreciseTimer);
     connect(&frameTimer_, &QTimer::timeout, this, &PageView::showFrame);
@@ -55,8 +57,8 @@ PageView::PageView(QWidget *parent) : QAbstractScrollArea(parent)
     connect(QApplication::clipboard(), &QClipboard::dataChanged, this,
             [this] { editor_.clipboardChanged(); });
 
-    for (const NotificationName &name : {Look::Changed, NotificationName("PrefsControllerPrefsChanged"),
-                                         RootGroupEnabledStateChanged, ElementNoteChanged})
+    for (const NotificationName &name :
+         {Look::Changed, PrefsControllerPrefsChanged, RootGroupEnabledStateChanged, ElementNoteChanged})
         observations_.observe(name, [this](const Notification &) { setNeedsDisplay(); });
     for (const NotificationName &name :
          {ElementCollectionChildrenChanged, ElementCollectionEnabledStateChanged})

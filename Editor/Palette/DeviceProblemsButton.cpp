@@ -3,7 +3,7 @@
 #include "Basics/Localizers.h"
 #include "Devices/Sources/SourceController.h"
 #include "Devices/UsedDevices.h"
-#include "Editor/Application/EditorController.h"
+#include "Editor/Shared/Alerts.h"
 #include "Kit/Look.h"
 #include "Platform/Machine.h"
 #include "Programming/VirtualDevices/VirtualDevice.h"
@@ -22,10 +22,8 @@ DeviceProblemsButton::DeviceProblemsButton(QWidget *parent)
 {
     setAccessibleName(text());
     setFocusPolicy(Qt::TabFocus);
-    connect(this, &QPushButton::clicked, [] {
-        if (EditorController *mainWindow = EditorController::sharedController())
-            mainWindow->showAlert(localized("Gantrix cannot use all devices"), problems().join("\n\n"));
-    });
+    connect(this, &QPushButton::clicked,
+            [] { showAlert(localized("Gantrix cannot use all devices"), problems().join("\n\n")); });
     const auto follow = [this] { setHidden(problems().isEmpty()); };
     for (const auto &name : {SourceControllerSourceListDidChangeNotification, VirtualDevice_Started})
         observations_.observe(name, [=](const Notification &) { follow(); });

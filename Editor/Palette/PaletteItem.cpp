@@ -252,7 +252,8 @@ std::vector<PaletteItem> itemArrayForTag(int tag)
     std::vector<PaletteItem> items;
     for (const BlockCatalogue::Entry &entry : category->entries)
         if (const ElementClass *found = BlockCatalogue::classNamed(entry.className))
-            items.push_back({found, entry.description(), entry.values, found->icon, entry.title()});
+            items.push_back(
+                {found, localized(entry.description), entry.values, found->icon, localized(entry.title)});
     return items;
 }
 

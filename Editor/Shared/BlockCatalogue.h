@@ -14,12 +14,9 @@ struct Values {
 
 struct Entry {
     const char *className;
-    /// The row of its title among the palette's texts. Its description stands in the next.
-    int titleRow = 0;
+    KnownText title = {};
+    KnownText description = {};
     Values values = {};
-
-    QString title() const { return PaletteLocalizer::stringWithIndex(titleRow); }
-    QString description() const { return PaletteLocalizer::stringWithIndex(titleRow + 1); }
 };
 
 struct Category {

@@ -2,6 +2,7 @@
 
 #include "Basics/CorvaneUndoManager.h"
 #include "Basics/Localizers.h"
+#include "Kit/Deferred.h"
 #include "Kit/Look.h"
 
 #include <QApplication>
@@ -288,7 +289,7 @@ bool Commands::perform(Command command, QWidget *from)
     const auto handler = find(command, from);
     if (!stateOf(handler).enabled)
         return false;
-    CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
+    const UndoStep step;
     handler->perform();
     return true;
 }
@@ -315,17 +316,11 @@ void Commands::addTo(QMenu &menu, const std::vector<Command> &commands, QWidget 
 
 void Commands::statesChanged()
 {
-    static bool isDue = false;
-    if (CommandAction::all().empty() || std::exchange(isDue, true))
-        return;
-    QMetaObject::invokeMethod(
-        qApp,
-        [] {
-            isDue = false;
-            for (CommandAction *action : std::set(CommandAction::all())) {
-                if (CommandAction::all().contains(action) && action->isInSight())
-                    action->refresh();
-            }
-        },
-        Qt::QueuedConnection);
+    static auto &refresh = *new OnceAfterTurn([] {
+        for (CommandAction *action : std::set(CommandAction::all()))
+            if (CommandAction::all().contains(action) && action->isInSight())
+                action->refresh();
+    });
+    if (!CommandAction::all().empty())
+        refresh.request();
 }

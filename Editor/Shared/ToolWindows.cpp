@@ -1,7 +1,7 @@
 #include "Editor/Shared/ToolWindows.h"
 
 #include "Basics/CorvanePrefs.h"
-#include "Editor/Application/EditorDelegate.h"
+#include "Editor/Shared/EditorNotifications.h"
 #include "Platform/Preferences.h"
 #include "Platform/PropertyLists/Values.h"
 

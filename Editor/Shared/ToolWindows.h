@@ -23,7 +23,7 @@ public:
     /// Takes over what earlier versions, which had one window of each kind, kept of theirs.
     virtual void acquireLegacyWindowState() {}
     /// Shows the panel or the palette with that tag, which is 1 or more.
-    virtual void showContent(int tag) = 0;
+    virtual void showContent(int /*tag*/) {}
 
 protected:
     void restoreFrameNamed(const QString &name);

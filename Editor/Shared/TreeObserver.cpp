@@ -1,6 +1,7 @@
 #include "Editor/Shared/TreeObserver.h"
 
 #include "Applications/ProcessInfoController.h"
+#include "Basics/CorvanePrefs.h"
 #include "Kit/Look.h"
 #include "Programming/Page/ActionElement.h"
 #include "Programming/Tree/RootGroup.h"
@@ -14,23 +15,10 @@ TreeObserver::TreeObserver(std::function<void()> refresh) : refresh_(std::move(r
           ElementCollectionEnabledStateChanged, ElementCollectionTitleChanged,
           ElementGroupChangedNotification, RootGroupEnabledStateChanged,
           NotificationName("VirtualDevice_EnabledStateChanged"), ProcessInfoControllerChangedNotification,
-          NotificationName("PrefsControllerPrefsChanged"), Look::Changed}) {
+          PrefsControllerPrefsChanged, Look::Changed}) {
         observations_.observe(name, [this](const Notification &notification) {
             if (!as<ActionElement>(notification.sender))
-                schedule();
+                refresh_.request();
         });
     }
-}
-
-void TreeObserver::schedule()
-{
-    if (std::exchange(isDue_, true))
-        return;
-    QMetaObject::invokeMethod(
-        this,
-        [this] {
-            isDue_ = false;
-            refresh_();
-        },
-        Qt::QueuedConnection);
 }

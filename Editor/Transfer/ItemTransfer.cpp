@@ -1,9 +1,9 @@
 #include "Editor/Transfer/ItemTransfer.h"
 
 #include "Basics/ElementIdentifier.h"
+#include "Editor/Shared/EditorNotifications.h"
 #include "Editor/Transfer/BlockDrag.h"
 #include "Editor/Transfer/BlockTransfer.h"
-#include "Editor/Workspace/CategoryController.h"
 #include "Platform/Log.h"
 #include "Platform/PropertyLists/PropertyList.h"
 #include "Platform/PropertyLists/Values.h"

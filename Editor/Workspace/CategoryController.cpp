@@ -2,20 +2,16 @@
 
 #include "Basics/Localizers.h"
 #include "Editor/Transfer/ExportFile.h"
+#include "Kit/Layout.h"
+#include "Kit/TextArea.h"
+#include "Kit/Widgets.h"
 #include "Platform/PropertyLists/PropertyList.h"
 
-#include <QDialogButtonBox>
 #include <QFileDialog>
-#include <QFormLayout>
 #include <QMessageBox>
-#include <QPlainTextEdit>
-#include <QPushButton>
 #include <QRadioButton>
 
 using namespace Platform;
-
-const NotificationName EditorControllerCategoryRequestNotification{
-    "EditorControllerCategoryRequestNotification"};
 
 void CategoryController::resignCurrentController()
 {
@@ -36,25 +32,17 @@ bool CategoryController::askForExportOptions()
 {
     QDialog dialog(listView()->window());
     dialog.setWindowTitle(localized("Export"));
-    auto *everything = new QRadioButton(localized("All Items"));
-    auto *selection = new QRadioButton(localized("Selected Items"));
-    auto *description = new QPlainTextEdit(exportDescription_);
+    auto *everything = Widgets::button<QRadioButton>(localized("All Items"));
+    auto *selection = Widgets::button<QRadioButton>(localized("Selected Items"));
+    auto *description = new TextArea(exportDescription_);
     description->setTabChangesFocus(true);
-    description->setAccessibleName(localized("Description:"));
-    auto *buttons = new QDialogButtonBox;
-    buttons->addButton(localized("Export…"), QDialogButtonBox::AcceptRole)->setDefault(true);
-    buttons->addButton(localized("Cancel"), QDialogButtonBox::RejectRole);
-    QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
-    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
-
-    auto *form = new QFormLayout(&dialog);
-    form->setContentsMargins(12, 12, 12, 12);
-    form->setSpacing(6);
-    form->setLabelAlignment(Qt::AlignRight);
-    form->addRow(localized("Export:"), everything);
-    form->addRow(QString(), selection);
-    form->addRow(localized("Description:"), description);
-    form->addRow(buttons);
+    using namespace Layout;
+    fill(dialog,
+         column({form({{localized("Export"), everything},
+                       {{}, selection},
+                       {localized("Description"), description}}),
+                 Widgets::dialogButtons(dialog, localized("Export…"), localized("Cancel"))}),
+         edge);
     (exportsEverything_ ? everything : selection)->setChecked(true);
     if (dialog.exec() != QDialog::Accepted)
         return false;

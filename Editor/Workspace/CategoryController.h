@@ -1,14 +1,10 @@
 #pragma once
 
-#include "Platform/Notifications.h"
+#include "Editor/Shared/EditorNotifications.h"
 
 class CollectionWSController;
 class QMenu;
 class QWidget;
-
-/// Asks the main window for a category: 0 is the programming.
-extern const Platform::NotificationName EditorControllerCategoryRequestNotification;
-inline const QString EditorControllerCategoryTag = "EditorControllerCategoryTag";
 
 /// One of the lists that the main window's left panel shows, one at a time.
 class CategoryController

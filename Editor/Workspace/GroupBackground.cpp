@@ -3,6 +3,7 @@
 #include "Basics/CorvaneUndoManager.h"
 #include "Editor/Pictures/PagePictures.h"
 #include "Editor/Shared/Selection.h"
+#include "Editor/Shared/ToolTips.h"
 #include "Editor/Transfer/ItemTransfer.h"
 #include "Kit/Look.h"
 #include "Kit/StatusView.h"
@@ -57,6 +58,7 @@ public:
     {
         setAccessibleName(item->title());
         const QString toolTip = item->toolTip();
+        ToolTipFilter::exempt(*this);
         setToolTip(toolTip.isEmpty() ? toolTip : Qt::convertFromPlainText(toolTip));
         update();
     }

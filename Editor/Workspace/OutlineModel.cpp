@@ -154,8 +154,7 @@ QVariant OutlineModel::data(const QModelIndex &index, int role) const
         return *face.debug;
     if (role == Qt::CheckStateRole && column == Enabled)
         return face.state == EnabledState::Disabled ? Qt::Unchecked : Qt::Checked;
-    if (column != Hierarchy && (role == Qt::AccessibleTextRole ||
-                                (role == Qt::ToolTipRole && CorvanePrefs::sharedPrefs().toolTipGUIElements)))
+    if (column != Hierarchy && (role == Qt::AccessibleTextRole || role == Qt::ToolTipRole))
         return explanation(*node.item, face, column);
     return {};
 }

@@ -101,7 +101,7 @@ TEST_F(LogManagerTest, keepsThreeArchivesAndLosesNoLineOfAnyThread)
     const QRegularExpression first(
         R"(^[-0-9]+ [:0-9]+ [-+0-9]+ \[LogManager.cpp:\d+\] Log file opened \(4\..*\)$)");
     const QRegularExpression other(
-        R"(^[-0-9]+ [:0-9]+ [-+0-9]+ \[LogManagerTest.cpp:\d+\] thread (\d) line (\d+)$)");
+        R"(^[-0-9]+ [:0-9]+ [-+0-9]+ \[LogManagerTests.cpp:\d+\] thread (\d) line (\d+)$)");
     std::vector<int> next(threadCount, -1);
     for (const QByteArray &log : logs) {
         QStringList lines = QString::fromUtf8(log).split('\n');

@@ -1,5 +1,5 @@
-#include "Platform/Log.h"
 #include "Platform/Folders.h"
+#include "Platform/Log.h"
 #include "Support/TestMachine.h"
 
 #include <QFile>
@@ -41,7 +41,7 @@ TEST_F(Log, writesTimePlaceAndMessage)
 {
     logLine("Köln %@");
     const int line = __LINE__ - 1;
-    EXPECT_TRUE(lines().last().endsWith(formatted(" [LogTest.cpp:%d] Köln %%@", line)))
+    EXPECT_TRUE(lines().last().endsWith(formatted(" [LogTests.cpp:%d] Köln %%@", line)))
         << lines().last().toStdString();
     EXPECT_EQ(momentOfLogLine(lines().last().toUtf8()), now());
 }

@@ -9,7 +9,7 @@
 #include <QUrl>
 
 using namespace Platform;
-using Inspector::Choice;
+using Forms::Choice;
 
 namespace
 {
@@ -31,7 +31,7 @@ void take(const Folders &folders)
                 {.value = url, .argument = (hasHeadings ? "   " : "") + BeepElement::nameOfSound(url)});
         }
     }
-    post(Inspector::ChoicesChanged);
+    post(Forms::ChoicesChanged);
 }
 
 void search()
@@ -50,7 +50,7 @@ void search()
 
 } // namespace
 
-std::vector<Choice> SoundMenu::choices(const Inspector::Values &)
+std::vector<Choice> SoundMenu::choices(const Forms::Values &)
 {
     if (static bool hasSearched = false; !std::exchange(hasSearched, true))
         Machine::current().threads().start("Sounds", search);

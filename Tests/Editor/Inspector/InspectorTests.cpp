@@ -1,21 +1,15 @@
-#include "../Shared/ItemTree.h"
+#include "Editor/Inspector/InspectorWindow.h"
 
 #include "Basics/CorvanePrefs.h"
 #include "Basics/Texts/HelpTexts.h"
-#include "Editor/Application/EditorDelegate.h"
-#include "Editor/Forms/PropertiesController.h"
 #include "Editor/Inspector/Help.h"
-#include "Editor/Inspector/InfoController.h"
 #include "Editor/Page/PageSelection.h"
-#include "Editor/Shared/Commands.h"
+#include "Editor/Shared/EditorNotifications.h"
+#include "Editor/Shared/ToolTips.h"
 #include "Editor/Transfer/ItemTransfer.h"
-#include "Kit/Look.h"
 #include "Platform/Simulated/SimulatedOtherPrograms.h"
 #include "Programming/Notes/ElementNote.h"
 #include "Programming/Output/BeepElement.h"
-#include "Programming/Page/ActionElement.h"
-#include "Programming/VirtualDevices/VirtualDeviceKinds.h"
-#include "Support/TestMachine.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -32,6 +26,7 @@
 #include <QTabWidget>
 #include <QTest>
 #include <QTextEdit>
+#include <QToolTip>
 #include <QTreeWidget>
 
 using namespace Inspector;
@@ -39,123 +34,6 @@ using namespace Platform;
 
 namespace
 {
-
-class InspectorWindow : public ItemTree
-{
-protected:
-    InspectorWindow()
-    {
-        Look::install();
-        Commands::offer(&window, {{Command::Undo, [this] { undo(); }}});
-        window.show();
-        EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
-    }
-
-    Item make(const char *className, const QVariantMap &settings = {})
-    {
-        const auto &itsClass = static_cast<const ElementClass &>(*classNamed(className));
-        Item element;
-        if (itsClass.isKindOf(ActionElement::classObject)) {
-            element = ActionElement::actionElementWithDictionary(ActionElement::defaultDictionary(itsClass));
-            as<ElementCollection>(item("p"))->addChild(element);
-        } else {
-            element = itsClass.make ? as<CorvaneElement>(itsClass.make()) : std::make_shared<VirtualMouse>();
-            root->ElementCollection::addChild(element);
-            element->setProperties({{"Title", "Item"}});
-        }
-        element->setProperties(settings);
-        return element;
-    }
-
-    void settle() const
-    {
-        undoManager->endTurn();
-        testMachine().settle();
-        QApplication::processEvents();
-    }
-    void select(const Items &selection) const
-    {
-        Selection::announce(selection);
-        settle();
-    }
-    void undoAndShow() const
-    {
-        undo();
-        settle();
-    }
-
-    template <class Widget>
-    Widget &control(const QString &name) const
-    {
-        for (Widget *widget : window.findChildren<Widget *>())
-            if (widget->accessibleName() == name ||
-                (widget->accessibleName().isEmpty() && widget->property("text") == name))
-                return *widget;
-        throw std::runtime_error("no control " + name.toStdString());
-    }
-    bool says(const QString &text) const
-    {
-        return std::ranges::any_of(window.findChildren<QLabel *>(), [&](const QLabel *label) {
-            return label->isVisible() && label->text() == text;
-        });
-    }
-
-    /// Over what the field holds. Each key is a turn of its own.
-    void type(QWidget &field, const QString &text) const
-    {
-        field.setFocus();
-        QTest::keySequence(&field, QKeySequence::SelectAll);
-        if (text.isEmpty())
-            QTest::keyClick(&field, Qt::Key_Backspace);
-        for (const QChar character : text) {
-            QTest::keyClick(&field, character.toLatin1());
-            settle();
-        }
-    }
-    static void choose(QComboBox &popUp, int index)
-    {
-        popUp.setCurrentIndex(index);
-        Q_EMIT popUp.activated(index);
-    }
-
-    ControlView &viewOf(const Control &row) const
-    {
-        for (QWidget *widget : window.findChildren<QWidget *>())
-            if (auto *view = dynamic_cast<ControlView *>(widget); view && &view->control() == &row)
-                return *view;
-        throw std::runtime_error(std::string("no view of ") + row.property);
-    }
-    /// Answers whether the widget took it.
-    static bool drop(const QMimeData &data, QWidget &widget)
-    {
-        QDragEnterEvent enter({5, 5}, Qt::CopyAction, &data, Qt::LeftButton, {});
-        QDropEvent event({5, 5}, Qt::CopyAction, &data, Qt::LeftButton, {});
-        QApplication::sendEvent(&widget, &enter);
-        QApplication::sendEvent(&widget, &event);
-        return event.isAccepted();
-    }
-
-    static QVariantMap valuesOf(const Item &element)
-    {
-        QVariantMap values;
-        element->addPropertiesToDictionary(values);
-        return values;
-    }
-
-    InfoController window{nullptr};
-};
-
-/// All that the user can read off the widgets.
-QVariantList faceOf(const QWidget &form)
-{
-    QVariantList face;
-    for (const QWidget *widget : form.findChildren<QWidget *>())
-        for (const char *property : {"text", "plainText", "checked", "currentText", "enabled"})
-            face << widget->property(property);
-    for (const QSlider *slider : form.findChildren<QSlider *>())
-        face << slider->value();
-    return face;
-}
 
 TEST_F(InspectorWindow, EveryControlOfEveryPanelChangesItsSettingInAllObjectsAsOneStep)
 {
@@ -165,63 +43,10 @@ TEST_F(InspectorWindow, EveryControlOfEveryPanelChangesItsSettingInAllObjectsAsO
     for (const Panel &panel : panels()) {
         if (panel.controls.empty())
             continue;
-        const Items both{make(panel.classes.front()), make(panel.classes.front())};
-        select(both);
-        PropertiesController *form = window.propertiesController();
-        ASSERT_TRUE(form) << panel.name;
-        for (const QWidget *widget : form->findChildren<QWidget *>())
-            if (widget->inherits("QAbstractButton") || widget->inherits("QComboBox")) {
-                EXPECT_FALSE(widget->focusPolicy() & Qt::ClickFocus) << panel.name;
-            }
-        for (const Control &row : panel.controls) {
-            if (!row.property || std::holds_alternative<Custom>(row.kind))
-                continue;
-            const ControlView *view = &viewOf(row);
-            SCOPED_TRACE(std::string(panel.name) + ": " + row.property);
-            if (row.enabledBy) {
-                for (const bool isOn : {false, true}) {
-                    for (const Item &each : both)
-                        each->setProperties({{row.enabledBy, int(isOn)}});
-                    settle();
-                    EXPECT_EQ(view->isEnabled(), isOn);
-                }
-            }
-            const QVariantMap before[] = {valuesOf(both[0]), valuesOf(both[1])};
-            ASSERT_TRUE(before[0].contains(row.property));
-            const QVariantList face = faceOf(*form);
-            undoManager->removeAllActions();
-
-            EXPECT_NE(view->focusProxy()->accessibleName(), "");
-            if (auto *line = view->findChild<QLineEdit *>()) {
-                type(*line, "17");
-                QTest::keyClick(line, Qt::Key_Return);
-                EXPECT_EQ(line->text(), "17");
-            } else if (auto *lines = view->findChild<QPlainTextEdit *>()) {
-                type(*lines, "17");
-            } else if (auto *box = view->findChild<QCheckBox *>()) {
-                box->click();
-            } else if (auto *popUp = view->findChild<QComboBox *>()) {
-                choose(*popUp, popUp->currentIndex() == 0 ? popUp->count() - 1 : 0);
-            } else if (auto *slider = view->findChild<QSlider *>()) {
-                QTest::keyClick(slider, Qt::Key_End);
-            } else {
-                const auto buttons = view->findChildren<QRadioButton *>();
-                (buttons.first()->isChecked() ? buttons.last() : buttons.first())->click();
-            }
-            settle();
-            EXPECT_NE(faceOf(*form), face);
-            for (size_t i = 0; i < 2; ++i)
-                for (const QVariantMap after = valuesOf(both[i]); const QString &key : after.keys())
-                    if (key == row.property || !derived.contains(key)) {
-                        EXPECT_EQ(areEqual(after[key], before[i][key]), key != row.property)
-                            << key.toStdString();
-                    }
-
-            undoAndShow();
-            EXPECT_FALSE(undoManager->canUndo());
-            EXPECT_TRUE(areEqual(valuesOf(both[0]), before[0]) && areEqual(valuesOf(both[1]), before[1]));
-            EXPECT_EQ(faceOf(*form), face);
-        }
+        SCOPED_TRACE(panel.name);
+        select({sampleOf(panel), sampleOf(panel)});
+        FormTrial{*window.propertiesController(), [this] { settle(); }, derived}
+            .everyControlChangesItsSetting();
     }
 }
 
@@ -229,68 +54,30 @@ TEST_F(InspectorWindow, EveryControlOfEveryPanelChangesItsSettingInAllObjectsAsO
 /// have.
 TEST_F(InspectorWindow, EveryChoiceIsStoredAndShownAndDifferingOnesShowAsSuch)
 {
-    for (const Panel &panel : panels())
-        for (const Control &row : panel.controls) {
-            const auto *radio = std::get_if<RadioButtons>(&row.kind);
-            const auto *popUp = std::get_if<PopUp>(&row.kind);
-            const auto *box = std::get_if<CheckBox>(&row.kind);
-            if (!radio && !popUp && !box)
-                continue;
-            SCOPED_TRACE(std::string(panel.name) + ": " + row.property);
-            const Items both{make(panel.classes.front()), make(panel.classes.front())};
-            for (const Item &each : row.enabledBy ? both : Items())
-                each->setProperties({{row.enabledBy, 1}});
-            select(both);
-            const ControlView &view = viewOf(row);
-            const auto buttons = view.findChildren<QAbstractButton *>();
-            auto *menu = view.findChild<QComboBox *>();
-            const auto shown = [&]() -> qsizetype {
-                if (box)
-                    return std::array{0, -1, 1}[size_t(view.findChild<QCheckBox *>()->checkState())];
-                const auto checked = std::ranges::find_if(buttons, &QAbstractButton::isChecked);
-                return menu                       ? menu->currentIndex()
-                       : checked == buttons.end() ? -1
-                                                  : checked - buttons.begin();
-            };
-            EXPECT_GE(shown(), 0);
-
-            const std::vector<Choice> choices =
-                box ? std::vector<Choice>{{box->off}, {box->on}}
-                    : (radio ? radio->choices : popUp->choices)(valuesOf(both[0]));
-            for (int index = 0; index < std::ssize(choices); ++index) {
-                if (!choices[size_t(index)].value.isValid())
-                    continue;
-                if (shown() != index)
-                    menu ? choose(*menu, index) : buttons[box ? 0 : index]->click();
-                settle();
-                EXPECT_EQ(shown(), index);
-                for (const Item &each : both)
-                    EXPECT_TRUE(areEqual(valuesOf(each)[row.property], choices[size_t(index)].value))
-                        << index;
-            }
-
-            both[1]->setProperties({{row.property, shown() == 0 ? 1 : choices.front().value}});
-            settle();
-            EXPECT_EQ(shown(), -1);
-        }
+    for (const Panel &panel : panels()) {
+        if (panel.controls.empty())
+            continue;
+        SCOPED_TRACE(panel.name);
+        select({sampleOf(panel), sampleOf(panel)});
+        FormTrial{*window.propertiesController(), [this] { settle(); }}.everyChoiceIsStoredAndShown();
+    }
 }
 
-/// With INSPECTOR_SHEET set to a file, this also leaves a picture of all the panels there.
 TEST_F(InspectorWindow, EveryPanelFitsTheWindow)
 {
-    if (qEnvironmentVariableIsSet("INSPECTOR_SHEET_DARK"))
-        QApplication::setPalette(QPalette(QColor(0x31, 0x36, 0x3B), QColor(0x2A, 0x2E, 0x32)));
+    takeSheetPalette();
     QList<QPixmap> pictures;
     for (const Panel &panel : panels()) {
         if (panel.controls.empty())
             continue;
-        select({make(panel.classes.front())});
-        auto *tabs = window.findChild<QTabWidget *>();
+        select({sampleOf(panel)});
+        const PropertiesController *form = window.propertiesController();
+        auto *tabs = form->findChild<QTabWidget *>();
         for (int tab = 0; tab < (tabs ? tabs->count() : 1); ++tab) {
             if (tabs)
                 tabs->setCurrentIndex(tab);
             settle();
-            EXPECT_EQ(window.findChild<QScrollArea *>()->horizontalScrollBar()->maximum(), 0) << panel.name;
+            EXPECT_EQ(excessWidth(*form, PropertiesController::formWidth), 0) << panel.name;
             pictures << window.grab();
         }
     }
@@ -300,15 +87,7 @@ TEST_F(InspectorWindow, EveryPanelFitsTheWindow)
         settle();
         pictures << window.grab();
     }
-    if (!qEnvironmentVariableIsSet("INSPECTOR_SHEET"))
-        return;
-    const QSize cell = window.size() + QSize(6, 6);
-    QPixmap sheet(cell.width() * 7, cell.height() * int((pictures.size() + 6) / 7));
-    sheet.fill(Qt::gray);
-    QPainter painter(&sheet);
-    for (int i = 0; i < pictures.size(); ++i)
-        painter.drawPixmap(i % 7 * cell.width(), i / 7 * cell.height(), pictures[i]);
-    sheet.save(qEnvironmentVariable("INSPECTOR_SHEET"));
+    saveSheet("Inspector", pictures);
 }
 
 TEST_F(InspectorWindow, OnlyASingleKeyFromThePagesMenuWaitsForItsKey)
@@ -328,8 +107,7 @@ TEST_F(InspectorWindow, OfSeveralInspectorsTheLastUsedThatIsNotLockedWaitsForThe
     list->showContent(0);
     const std::vector<ToolWindow *> windows = list->windows();
     const auto button = [&](size_t index, const QString &name) {
-        const auto buttons = windows[index]->findChildren<QAbstractButton *>();
-        return *std::ranges::find(buttons, name, &QWidget::accessibleName);
+        return &named<QAbstractButton>(*windows[index], name);
     };
     settle();
     ASSERT_EQ(list->windows(), windows);
@@ -562,14 +340,13 @@ TEST_F(InspectorWindow, RemembersItsPanelAndTabAndFollowsTheToolTipSetting)
     select({make("MultiClickElement")});
     EXPECT_EQ(window.findChild<QTabWidget *>()->currentIndex(), 1);
 
-    const auto hasToolTips = [&] {
-        return std::ranges::any_of(window.findChildren<QWidget *>(),
-                                   [](QWidget *each) { return each->toolTip().contains("the"); });
-    };
-    EXPECT_TRUE(hasToolTips());
-    CorvanePrefs::sharedPrefs().toolTipGUIElements = false;
-    post(NotificationName("PrefsControllerPrefsChanged"));
-    EXPECT_FALSE(hasToolTips());
+    const ToolTipFilter filter;
+    for (const bool areWanted : {false, true}) {
+        CorvanePrefs::sharedPrefs().toolTipGUIElements = areWanted;
+        QHelpEvent rest(QEvent::ToolTip, {1, 1}, {1, 1});
+        QApplication::sendEvent(&control<QRadioButton>("Immediately"), &rest);
+        EXPECT_EQ(QToolTip::isVisible(), areWanted);
+    }
 
     for (const auto &[stored, shown] : {std::pair(3, 3), {4, 3}, {2, 2}}) {
         window.restoreWindowState({{"PanelSelection", stored}});

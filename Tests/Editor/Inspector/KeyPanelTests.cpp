@@ -5,8 +5,10 @@
 #include "Basics/CorvaneUndoManager.h"
 #include "Editor/Capture/KeysParentView.h"
 #include "Editor/Forms/PropertiesController.h"
+#include "Editor/Inspector/Panels/Panels.h"
 #include "Platform/Preferences.h"
 #include "Platform/PropertyLists/PropertyList.h"
+#include "Support/Windows.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -34,7 +36,7 @@ protected:
         Inspector::Elements blocks;
         for (const QString &name : names)
             blocks.push_back(shared(&programming_.block(name)));
-        form_ = std::make_unique<PropertiesController>(*Inspector::panelFor(blocks), blocks, memory_);
+        form_.reset(Inspector::makeForm(*Inspector::panelFor(blocks), blocks, memory_));
         form_->show();
         form_->activateWindow();
         settle();
@@ -43,10 +45,7 @@ protected:
     template <class Widget>
     Widget &named(const QString &name) const
     {
-        for (QWidget *widget : form_->findChildren<QWidget *>())
-            if (auto *found = dynamic_cast<Widget *>(widget); found && widget->accessibleName() == name)
-                return *found;
-        throw std::runtime_error(name.toStdString());
+        return ::named<Widget>(*form_, name);
     }
 
     void settle(double seconds = 0.01) const

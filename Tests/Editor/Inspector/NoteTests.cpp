@@ -4,6 +4,7 @@
 #include "Editor/Inspector/NoteView.h"
 #include "Editor/Shared/Commands.h"
 #include "Programming/Notes/ElementNote.h"
+#include "Support/Windows.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -57,9 +58,7 @@ protected:
     template <class Dialog>
     Dialog &dialogOf(const QString &buttonName) const
     {
-        for (auto *button : view_.findChildren<QAbstractButton *>())
-            if (button->accessibleName() == buttonName)
-                button->click();
+        named<QAbstractButton>(view_, buttonName).click();
         return *view_.findChildren<Dialog *>(Qt::FindDirectChildrenOnly).last();
     }
 

@@ -16,6 +16,7 @@
 #include "Programming/Tree/RootGroup.h"
 #include "Support/Sources.h"
 #include "Support/TestMachine.h"
+#include "Support/Windows.h"
 
 #include <QApplication>
 #include <QComboBox>
@@ -41,16 +42,6 @@ HIDModel listed(HIDModel model, const QString &name)
     model.productID = quint16(0x7000 + name[0].unicode());
     model.product = name;
     return model;
-}
-
-template <class Widget>
-Widget &named(const QWidget &window, const QString &name)
-{
-    for (QWidget *child : window.findChildren<QWidget *>())
-        if (auto *found = dynamic_cast<Widget *>(child);
-            found && child->accessibleName() == name && child->isVisible())
-            return *found;
-    qFatal("Nothing shown is named %s", qPrintable(name));
 }
 
 PaletteContentController &panelOf(const QWidget &window)

@@ -1,4 +1,4 @@
-#include "ItemTree.h"
+#include "Editor/Shared/ItemTree.h"
 
 #include "Devices/Types/DeviceType.h"
 #include "Editor/Transfer/ExportFile.h"

@@ -1,4 +1,4 @@
-#include "../Shared/ItemTree.h"
+#include "Editor/Shared/ItemTree.h"
 
 #include "Editor/Shared/Commands.h"
 #include "Editor/Shared/Selection.h"
@@ -13,6 +13,7 @@
 #include "Programming/Page/ActionElement.h"
 #include "Support/Sources.h"
 #include "Support/TestMachine.h"
+#include "Support/Windows.h"
 
 #include <QAbstractItemModelTester>
 #include <QApplication>
@@ -56,11 +57,8 @@ protected:
     }
     QPoint tile(const QString &title) const
     {
-        for (const QWidget *each : view.currentPane().findChildren<QWidget *>())
-            if (each->accessibleName() == title)
-                return each->mapTo(&view, each->rect().center());
-        ADD_FAILURE() << "no tile " << qPrintable(title);
-        return {};
+        const QWidget &found = named(view.currentPane(), title);
+        return found.mapTo(&view, found.rect().center());
     }
     void click(const QPoint &point, Qt::KeyboardModifiers modifiers = {}) const
     {

@@ -1,33 +1,20 @@
-#include "Editor/Inspector/Panels/KeyViews.h"
-
 #include "Basics/CorvaneUndoManager.h"
 #include "Editor/Capture/KeyCapture.h"
 #include "Editor/Capture/KeysParentView.h"
 #include "Editor/Forms/PropertiesController.h"
+#include "Editor/Inspector/Panels/Panels.h"
+#include "Kit/Layout.h"
 #include "Kit/Look.h"
+#include "Kit/Widgets.h"
 #include "Programming/Output/SingleKeyElement.h"
 
-#include <QBoxLayout>
 #include <QDropEvent>
-#include <QLabel>
-#include <QPushButton>
 
-using namespace Inspector;
+namespace Inspector
+{
 
 namespace
 {
-
-void beginUndoStep() { CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector(); }
-
-/// A click on it leaves the keyboard where it is.
-QPushButton *makePushButton(const QString &title)
-{
-    auto *button = new QPushButton(title);
-    button->setAccessibleName(title);
-    button->setFocusPolicy(Qt::TabFocus);
-    button->setMinimumHeight(26);
-    return button;
-}
 
 void showCapturing(QPushButton &button, bool isCapturing, const char *idleIcon)
 {
@@ -44,11 +31,8 @@ public:
     {
         addMain(keys_);
         keys_->setAccessibleName(localized("Key"));
-        auto *clear = makePushButton(localized("Clear"));
-        auto *buttons = new QVBoxLayout;
-        buttons->addWidget(captureButton_);
-        buttons->addWidget(clear);
-        layout_->addLayout(buttons, 1);
+        auto *clear = Widgets::button(localized("Clear"));
+        layout_->addLayout(Layout::column({captureButton_, clear}), 1);
         keys_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
         setFocusProxy(captureButton_);
         updateButton();
@@ -96,8 +80,8 @@ private:
 
     void clearKeys()
     {
-        beginUndoStep();
-        controller_.write(
+        UndoStep::begin();
+        controller_.edit(
             [](CorvaneElement &block) {
                 block.restoreProperties({{"True Keys", QVariantList()}, {"False Keys", QVariantList()}});
             },
@@ -109,13 +93,13 @@ private:
         // In the order of their usages.
         constexpr const char *properties[] = {"ControlModifier", "ShiftModifier", "OptionModifier",
                                               "CommandModifier"};
-        controller_.write([&](CorvaneElement &block) { block.doChange(properties[key.usage() % 4], isSet); },
-                          this);
+        controller_.edit([&](CorvaneElement &block) { block.doChange(properties[key.usage() % 4], isSet); },
+                         this);
     }
 
     void setKey(SingleKeyEvent key)
     {
-        controller_.write(
+        controller_.edit(
             [&](CorvaneElement &block) {
                 static_cast<SingleKeyElement &>(block).doChangeBaseKeyEventsToNumberArray(pairOf(key));
             },
@@ -155,7 +139,7 @@ private:
     }
 
     KeysParentView *keys_ = new KeysParentView(KeysParentView::SingleKeypair);
-    QPushButton *captureButton_ = makePushButton(localized("Capture"));
+    QPushButton *captureButton_ = Widgets::button(localized("Capture"));
     KeyCapture capture_{KeyCapture::LiveEvents, [this](SingleKeyEvent key) { captured(key); }};
 };
 
@@ -167,12 +151,9 @@ public:
     {
         for (Column &column : columns_) {
             const QString title = localized(column.title);
-            auto *layout = new QVBoxLayout;
-            layout->addWidget(new QLabel(localized("%@:", title)));
-            layout->addWidget(column.keys);
-            layout->addWidget(column.record);
-            layout->addWidget(column.clear);
-            layout_->addLayout(layout, 1);
+            layout_->addLayout(Layout::column({new QLabel(localized("%@:", title)), column.keys,
+                                               column.record, column.clear}),
+                               1);
             column.keys->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Expanding);
             column.keys->setMinimumHeight(146);
             column.keys->setAccessibleName(title);
@@ -190,13 +171,7 @@ public:
             });
         }
         setFocusProxy(columns_[0].keys);
-        QMetaObject::invokeMethod(
-            this,
-            [this] {
-                if (isVisible())
-                    setFocus();
-            },
-            Qt::QueuedConnection);
+        takeFocus_.request();
         updateButtons();
     }
 
@@ -211,20 +186,14 @@ public:
 
     void finishEditing() override { recordInto(nullptr); }
 
-    void updateToolTips(bool areWanted) override
-    {
-        wantsToolTips_ = areWanted;
-        updateButtons();
-    }
-
 private:
     struct Column {
         const char *property;
         KnownText title;
         KnownText toolTip;
         KeysParentView *keys = new KeysParentView(KeysParentView::Sequence);
-        QPushButton *record = makePushButton({});
-        QPushButton *clear = makePushButton(localized("Clear"));
+        QPushButton *record = Widgets::button({});
+        QPushButton *clear = Widgets::button(localized("Clear"));
     };
 
     void hideEvent(QHideEvent *) override { finishEditing(); }
@@ -233,8 +202,8 @@ private:
     void writeKeys(const Column &column, const QVariantList &keys)
     {
         if (!recording_)
-            beginUndoStep();
-        controller_.write([&](CorvaneElement &block) { block.doChange(column.property, keys); }, this);
+            UndoStep::begin();
+        controller_.edit([&](CorvaneElement &block) { block.doChange(column.property, keys); }, this);
     }
 
     /// All that is recorded into one block is one undo step.
@@ -242,7 +211,7 @@ private:
     {
         if (std::exchange(recording_, column) == column)
             return;
-        beginUndoStep();
+        UndoStep::begin();
         column ? capture_.start() : capture_.stop();
         for (Column &each : columns_) {
             each.keys->setRecording(&each == column);
@@ -255,16 +224,15 @@ private:
 
     void updateButtons()
     {
-        const auto tip = [this](KnownText text) { return wantsToolTips_ ? localized(text) : QString(); };
         for (const Column &column : columns_) {
             const bool isRecording = &column == recording_;
             showCapturing(*column.record, isRecording, "LiveEvents/Play");
             column.clear->setEnabled(!isRecording);
-            column.keys->setToolTip(tip(column.toolTip));
-            column.record->setToolTip(isRecording
-                                          ? tip("Stop recording keystrokes typed on an actual keyboard")
-                                          : tip("Start recording keystrokes typed on an actual keyboard"));
-            column.clear->setToolTip(tip("Erase all keystrokes from the above column"));
+            column.keys->setToolTip(localized(column.toolTip));
+            column.record->setToolTip(
+                isRecording ? localized("Stop recording keystrokes typed on an actual keyboard")
+                            : localized("Start recording keystrokes typed on an actual keyboard"));
+            column.clear->setToolTip(localized("Erase all keystrokes from the above column"));
         }
     }
 
@@ -273,19 +241,69 @@ private:
                           {"False Keys", "OFF Keys",
                            "These keystrokes will be generated when the building block's input turns OFF"}};
     Column *recording_ = nullptr;
-    bool wantsToolTips_ = false;
+    OnceAfterTurn takeFocus_{[this] {
+        if (isVisible())
+            setFocus();
+    }};
     KeyCapture capture_{KeyCapture::AllDevices,
                         [this](SingleKeyEvent key) { recording_->keys->record(key); }};
 };
 
+Control typingSpeed()
+{
+    return {"Speed", "Limit Key Speed", RadioButtons{{{false, "As Fast as Possible"}, {true, "Limited"}}},
+            "If applications don't respond to text generated by Gantrix, try a slower rate"};
+}
+
+Control typingRate(KnownText label)
+{
+    return {label, "Keys Per Second", NumberField{Number::Decimal, "/ sec"},
+            "The speed at which this building block will generate text", isOn("Limit Key Speed")};
+}
+
+Control modifier(const char *property, KnownText title)
+{
+    return {{}, property, CheckBox{title}, "Select modifiers to combine with the key"};
+}
+
 } // namespace
 
-ControlView *KeyViews::singleKey(PropertiesController &controller, const Control &control)
+std::vector<Panel> keyPanels()
 {
-    return new SingleKeyView(controller, control);
+    return {
+        {"KeyboardTextPropertiesController",
+         {"KeyboardStringElement"},
+         {{{}, nullptr, Tab{"Text"}},
+          {"ON Text", "True Text", TextField::Lines,
+           "This text will be generated when the building block's input turns ON"},
+          {"OFF Text", "False Text", TextField::Lines,
+           "This text will be generated when the building block's input turns OFF"},
+          {{}, nullptr, Tab{"Speed"}},
+          typingSpeed(),
+          typingRate("Characters")}},
+        {"KeyboardKeysPropertiesController",
+         {"KeyboardKeysElement"},
+         {{{}, nullptr, Tab{"Keys"}},
+          {{}, "True Keys", custom<KeystrokesView>()},
+          {{}, nullptr, Tab{"Speed"}},
+          typingSpeed(),
+          typingRate("Keys")}},
+        {.name = "SingleKeyPropertiesController",
+         .classes = {"SingleKeyElement"},
+         .controls = {{{},
+                       "TrueEventNumber",
+                       custom<SingleKeyView>(),
+                       "Drop a key here from the Keystrokes Palette window"},
+                      modifier("ShiftModifier", "⇧ Shift"),
+                      modifier("ControlModifier", "⌃ Control"),
+                      modifier("OptionModifier", "⌥ Alt"),
+                      modifier("CommandModifier", "⌘ Super"),
+                      {"Behavior", "OneShot",
+                       RadioButtons{
+                           {{false, "Press and Hold", "Press the simulated key until the input turns OFF"},
+                            {true, "One-Shot", "Press the simulated key and then immediately release it"}}}}},
+         .captures = Captures::Keys},
+    };
 }
 
-ControlView *KeyViews::keystrokes(PropertiesController &controller, const Control &control)
-{
-    return new KeystrokesView(controller, control);
-}
+} // namespace Inspector

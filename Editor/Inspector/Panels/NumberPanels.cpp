@@ -1,23 +1,18 @@
-#include "Editor/Inspector/Panels/CustomViews.h"
-
 #include "Editor/Forms/PropertiesController.h"
-#include "Editor/Inspector/Panels/CollectionDropImageView.h"
+#include "Editor/Inspector/Panels/Panels.h"
 #include "Editor/Shared/Commands.h"
-#include "Editor/Transfer/ItemTransfer.h"
+#include "Kit/Layout.h"
 #include "Kit/Look.h"
+#include "Kit/Widgets.h"
 #include "Programming/Arithmetic/MappingElements.h"
-#include "Programming/Output/PropertyElement.h"
 
-#include <QBoxLayout>
-#include <QDropEvent>
 #include <QHeaderView>
-#include <QLabel>
 #include <QLineEdit>
-#include <QPushButton>
 #include <QStyledItemDelegate>
 #include <QTreeWidget>
 
-using namespace Inspector;
+namespace Inspector
+{
 
 namespace
 {
@@ -55,15 +50,7 @@ public:
         table_->setItemDelegate(new Cells(*this));
         layout_->setDirection(QBoxLayout::TopToBottom);
         addMain(table_);
-
-        auto *buttons = new QHBoxLayout;
-        layout_->addLayout(buttons);
-        buttons->addStretch();
-        for (QPushButton *button : {add_, remove_}) {
-            button->setFocusPolicy(Qt::TabFocus);
-            button->setAccessibleName(button->text());
-            buttons->addWidget(button);
-        }
+        layout_->addLayout(Layout::row({Layout::stretch, add_, remove_}));
         remove_->setEnabled(false);
         connect(add_, &QPushButton::clicked, this, &ExchangeTable::doAddValue);
         connect(remove_, &QPushButton::clicked, this, [this] {
@@ -100,13 +87,6 @@ public:
             Q_EMIT table_->itemDelegate()->commitData(field);
             Q_EMIT table_->itemDelegate()->closeEditor(field);
         }
-    }
-
-    void updateToolTips(bool areWanted) override
-    {
-        ControlView::updateToolTips(areWanted);
-        add_->setToolTip(areWanted ? localized("Add a value") : QString());
-        remove_->setToolTip(areWanted ? localized("Remove the currently selected values") : QString());
     }
 
     int neededWidth() const override { return PropertiesController::formWidth; }
@@ -185,79 +165,95 @@ private:
             const QVariant output = row.data(Output, Qt::DisplayRole);
             pairs[row.text(Input)] = output.isValid() ? output : Platform::nullMarker();
         }
-        controller_.write([&](CorvaneElement &block) {
+        controller_.edit([&](CorvaneElement &block) {
             static_cast<NumberExchangeElement &>(block).doChangeExchangeDictBy(pairs);
         });
     }
 
     QTreeWidget *table_ = new Table;
-    QPushButton *add_ = new QPushButton(localized("Add"));
-    QPushButton *remove_ = new QPushButton(localized("Remove"));
+    QPushButton *add_ = Widgets::button(localized("Add"), {}, localized("Add a value"));
+    QPushButton *remove_ =
+        Widgets::button(localized("Remove"), {}, localized("Remove the currently selected values"));
     QVariant shown_;
-};
-
-class Target : public ControlView
-{
-public:
-    Target(PropertiesController &controller, const Control &control) : ControlView(controller, control)
-    {
-        label_->setTextFormat(Qt::PlainText);
-        label_->setWordWrap(true);
-        label_->setMinimumWidth(1);
-        label_->setMargin(4);
-        layout_->addWidget(well_);
-        addMain(label_);
-        controller.setAcceptDrops(true);
-        controller.installEventFilter(this);
-    }
-
-    void display(const QVariant &value) override
-    {
-        Elements targets;
-        for (const auto &block : controller_.elements())
-            targets.push_back(static_cast<PropertyElement &>(*block).targetCollection());
-        const bool isMissing = controller_.values().value("HasMissingTarget").toBool();
-        well_->setElements(targets, isMissing);
-
-        const auto &target = targets.front();
-        if (!value.isValid() || isMissing)
-            label_->clear();
-        else if (target && !target->title().isEmpty())
-            label_->setText(target->title());
-        else
-            label_->setText(localized("Drag an item from the Programming list"));
-    }
-
-private:
-    bool eventFilter(QObject *, QEvent *event) override
-    {
-        if (event->type() != QEvent::DragEnter && event->type() != QEvent::Drop)
-            return false;
-        auto *drop = static_cast<QDropEvent *>(event);
-        if (!drop->mimeData()->hasFormat(ElementCollectionIdentifiersPboardType))
-            return false;
-        const ProgrammingItems::Items items = ItemTransfer::draggedItems(*drop->mimeData());
-        if (items.empty())
-            return false;
-        drop->setDropAction(Qt::CopyAction);
-        drop->accept();
-        if (event->type() == QEvent::Drop)
-            write(items.front()->identifier());
-        return true;
-    }
-
-    CollectionDropImageView *well_ = new CollectionDropImageView;
-    QLabel *label_ = new QLabel;
 };
 
 } // namespace
 
-ControlView *CustomViews::exchangeTable(PropertiesController &controller, const Control &control)
+std::vector<Panel> numberPanels()
 {
-    return new ExchangeTable(controller, control);
+    const Controls limits{{"Minimum", "MinimumValue", elementValue, "The minimum count value"},
+                          {"Maximum", "MaximumValue", elementValue, "The maximum count value"}};
+    const Controls filters{
+        {{}, "IgnoreZeroInputs", CheckBox{"Ignore Zero Input"}, "Ignore the input when it changes to zero"},
+        {{}, "IgnoreBigDeltas", CheckBox{"Ignore Large Changes"}, "Ignore large input changes"},
+        {"Large Change", "BigDelta", elementValue, "Ignore when the input changes by this amount or more",
+         isOn("IgnoreBigDeltas")}};
+    return {
+        {"IntegerConstantPropertiesController",
+         {"IntegerConstantElement"},
+         {{"ON Value", "OnValue", elementValue,
+           "The output will be set to this value when the input is turned ON"},
+          {"OFF Value", "OffValue", elementValue,
+           "The output will be set to this value when the input is turned OFF"}}},
+        {"CounterPropertiesController",
+         {"CounterElement"},
+         Controls{{"Increment", "Increment", elementValue,
+                   "The output value will increment by this value each time the input turns ON"},
+                  {"Initial Value", "InitialValue", elementValue, "The counter will begin at this value"}} +
+             limits +
+             Controls{{"At Limit", "LimitOption",
+                       RadioButtons{{{0, "Remain",
+                                      "When attempting to count beyond the final/initial number, the output "
+                                      "will remain at the final/initial number"},
+                                     {1, "Reset",
+                                      "When attempting to count beyond the final/initial number, the output "
+                                      "will reset to the initial/final number"},
+                                     {2, "Roll Over",
+                                      "When attempting to count beyond the final/initial number, the output "
+                                      "will rollover to the other limit"}}}}}},
+        {"AccumulatorPropertiesController",
+         {"AccumulatorElement"},
+         Controls{
+             {"Initial Value", "InitialValue", elementValue, "The accumulator will begin at this value"}} +
+             limits +
+             Controls{{"At Limit", "LimitBehavior",
+                       RadioButtons{{{0, "Remain",
+                                      "When attempting to accumulate beyond the final/initial number, the "
+                                      "output will remain at the final/initial number"},
+                                     {1, "Reset",
+                                      "When attempting to accumulate beyond the final/initial number, the "
+                                      "output will reset to the initial/final number"},
+                                     {2, "Roll Over",
+                                      "When attempting to accumulate beyond the final/initial number, the "
+                                      "output will rollover to the other limit"}}}},
+                      resetInput()}},
+        {"RandomNumberPropertiesController",
+         {"RandomNumberElement"},
+         {{"Minimum", "MinimumValue", elementValue,
+           "This value is the smallest random number that will be generated"},
+          {"Maximum", "MaximumValue", elementValue,
+           "This value is the largest random number that will be generated"},
+          {"OFF Action", "GenerateOffValue",
+           RadioButtons{
+               {{false, "Hold Value",
+                 "The Random Element block will only generate a random number when its input turns ON"},
+                {true, "New Number",
+                 "The Random Element block will generate random numbers when its input turns ON or OFF"}}}},
+          {{},
+           "PreventsRepeats",
+           CheckBox{"Prevent Repeated Values"},
+           "Turn on this option to prevent the same value from appearing twice in a row"}}},
+        {"IntegerDeltaPropertiesController",
+         {"IntegerDeltaElement"},
+         Controls{{"Delta", "Delta", elementValue,
+                   "The output will strobe once each time the input changes by this amount"}} +
+             filters},
+        {"IntegerCalcDeltaPropertiesController", {"IntegerCalcDeltaElement"}, filters},
+        {"NumberExchangePropertiesController",
+         {"NumberExchangeElement"},
+         {{"Exchanges", "ExchangeDict", custom<ExchangeTable>(),
+           "Input values in the left column will be exchanged for values in the right column"}}},
+    };
 }
 
-ControlView *CustomViews::target(PropertiesController &controller, const Control &control)
-{
-    return new Target(controller, control);
-}
+} // namespace Inspector

@@ -1,0 +1,147 @@
+#pragma once
+
+#include <QtGlobal>
+
+#include <string_view>
+
+/// The texts that only windows show, and that nothing looks up by a number. A new one goes into the section
+/// of the place that shows it.
+inline constexpr std::string_view windowTexts[] = {
+    // Menus
+    QT_TRANSLATE_NOOP("Gantrix", "File"), QT_TRANSLATE_NOOP("Gantrix", "Edit"),
+    QT_TRANSLATE_NOOP("Gantrix", "View"), QT_TRANSLATE_NOOP("Gantrix", "Tools"),
+    QT_TRANSLATE_NOOP("Gantrix", "Help"), QT_TRANSLATE_NOOP("Gantrix", "Quit"),
+    QT_TRANSLATE_NOOP("Gantrix", "Undo"), QT_TRANSLATE_NOOP("Gantrix", "Redo"),
+    QT_TRANSLATE_NOOP("Gantrix", "About Gantrix"), QT_TRANSLATE_NOOP("Gantrix", "Cut"),
+    QT_TRANSLATE_NOOP("Gantrix", "Copy"), QT_TRANSLATE_NOOP("Gantrix", "Duplicate"),
+    QT_TRANSLATE_NOOP("Gantrix", "Select All"), QT_TRANSLATE_NOOP("Gantrix", "Deselect All"),
+    QT_TRANSLATE_NOOP("Gantrix", "Export…"), QT_TRANSLATE_NOOP("Gantrix", "New Group"),
+    QT_TRANSLATE_NOOP("Gantrix", "New Page"),
+
+    // Start, quit and the main window
+    QT_TRANSLATE_NOOP("Gantrix", "Your changes could not be saved."),
+    QT_TRANSLATE_NOOP("Gantrix", "The device types could not be written."),
+    QT_TRANSLATE_NOOP("Gantrix", "The settings could not be written to %@."),
+    QT_TRANSLATE_NOOP("Gantrix", "More"),
+
+    // The outline and the panes
+    QT_TRANSLATE_NOOP("Gantrix", "Programming"), QT_TRANSLATE_NOOP("Gantrix", "Category"),
+    QT_TRANSLATE_NOOP("Gantrix", "Actions"), QT_TRANSLATE_NOOP("Gantrix", "Gantrix Data"),
+    QT_TRANSLATE_NOOP("Gantrix", "All Items"), QT_TRANSLATE_NOOP("Gantrix", "Selected Items"),
+    QT_TRANSLATE_NOOP("Gantrix", "The file \"%@\" could not be written."),
+
+    // Pages and notes
+    QT_TRANSLATE_NOOP("Gantrix", "Add Building Block"), QT_TRANSLATE_NOOP("Gantrix", "Enable Page"),
+    QT_TRANSLATE_NOOP("Gantrix", "Isolate Selection"), QT_TRANSLATE_NOOP("Gantrix", "Reset Building Blocks"),
+
+    // The palette
+    QT_TRANSLATE_NOOP("Gantrix", "Palette"), QT_TRANSLATE_NOOP("Gantrix", "New Palette Window"),
+    QT_TRANSLATE_NOOP("Gantrix", "Sources"), QT_TRANSLATE_NOOP("Gantrix", "Outputs"),
+    QT_TRANSLATE_NOOP("Gantrix", "Building Blocks"), QT_TRANSLATE_NOOP("Gantrix", "Controls"),
+    QT_TRANSLATE_NOOP("Gantrix", "Description"), QT_TRANSLATE_NOOP("Gantrix", "Devices Unavailable…"),
+    QT_TRANSLATE_NOOP("Gantrix", "Gantrix cannot use all devices"),
+
+    // Inspectors
+    QT_TRANSLATE_NOOP("Gantrix", "Input"), QT_TRANSLATE_NOOP("Gantrix", "Add"),
+    QT_TRANSLATE_NOOP("Gantrix", "Remove"), QT_TRANSLATE_NOOP("Gantrix", "Gantrix Help"),
+    QT_TRANSLATE_NOOP("Gantrix", "Lock"), QT_TRANSLATE_NOOP("Gantrix", "Tabs"),
+    QT_TRANSLATE_NOOP("Gantrix", "Inspector"), QT_TRANSLATE_NOOP("Gantrix", "Panel"),
+    QT_TRANSLATE_NOOP("Gantrix", " Has"), QT_TRANSLATE_NOOP("Gantrix", "s Have"),
+    QT_TRANSLATE_NOOP("Gantrix", "Center"), QT_TRANSLATE_NOOP("Gantrix", "Justify"),
+    QT_TRANSLATE_NOOP("Gantrix", "Align Left"), QT_TRANSLATE_NOOP("Gantrix", "Align Right"),
+    QT_TRANSLATE_NOOP("Gantrix", "Background Color"), QT_TRANSLATE_NOOP("Gantrix", "Font…"),
+    QT_TRANSLATE_NOOP("Gantrix", "Color…"), QT_TRANSLATE_NOOP("Gantrix", "Visible"),
+    QT_TRANSLATE_NOOP("Gantrix", "Leader Line"), QT_TRANSLATE_NOOP("Gantrix", "Custom Background"),
+    QT_TRANSLATE_NOOP("Gantrix", "s"), QT_TRANSLATE_NOOP("Gantrix", "turns OFF"),
+    QT_TRANSLATE_NOOP("Gantrix", "All Devices"), QT_TRANSLATE_NOOP("Gantrix", "Device %@"),
+    QT_TRANSLATE_NOOP(
+        "Gantrix",
+        "The left, right and middle buttons are held down only by the helper, not while this editor runs."),
+    QT_TRANSLATE_NOOP("Gantrix", "Use a Constant"), QT_TRANSLATE_NOOP("Gantrix", "Constant"),
+    QT_TRANSLATE_NOOP("Gantrix", "RESET Input"), QT_TRANSLATE_NOOP("Gantrix", "Gate OFF"),
+    QT_TRANSLATE_NOOP("Gantrix", "Hold Value"), QT_TRANSLATE_NOOP("Gantrix", "Change Value"),
+    QT_TRANSLATE_NOOP("Gantrix", "Name"), QT_TRANSLATE_NOOP("Gantrix", "Slower"),
+    QT_TRANSLATE_NOOP("Gantrix", "Faster"), QT_TRANSLATE_NOOP("Gantrix", "Duration"),
+    QT_TRANSLATE_NOOP("Gantrix", "OFF Action"), QT_TRANSLATE_NOOP("Gantrix", "Cancel Delay"),
+    QT_TRANSLATE_NOOP("Gantrix", "Continue Delay"), QT_TRANSLATE_NOOP("Gantrix", "Trigger"),
+    QT_TRANSLATE_NOOP("Gantrix", "OFF to ON Change"), QT_TRANSLATE_NOOP("Gantrix", "Any ON Update"),
+    QT_TRANSLATE_NOOP("Gantrix", "/ sec"), QT_TRANSLATE_NOOP("Gantrix", "Report New Values Only"),
+    QT_TRANSLATE_NOOP("Gantrix", "Unit"), QT_TRANSLATE_NOOP("Gantrix", "repeats / second"),
+    QT_TRANSLATE_NOOP("Gantrix", "seconds / repeat"), QT_TRANSLATE_NOOP("Gantrix", "Turn ON"),
+    QT_TRANSLATE_NOOP("Gantrix", "Time Interval"), QT_TRANSLATE_NOOP("Gantrix", "Turn OFF"),
+    QT_TRANSLATE_NOOP("Gantrix", "Immediately"), QT_TRANSLATE_NOOP("Gantrix", "By the Input"),
+    QT_TRANSLATE_NOOP("Gantrix", "When the input"), QT_TRANSLATE_NOOP("Gantrix", "Inputs"),
+    QT_TRANSLATE_NOOP("Gantrix", "Divisor Input"), QT_TRANSLATE_NOOP("Gantrix", "Rounding"),
+    QT_TRANSLATE_NOOP("Gantrix", "Nearest"), QT_TRANSLATE_NOOP("Gantrix", "Negative Input"),
+    QT_TRANSLATE_NOOP("Gantrix", "Sign"), QT_TRANSLATE_NOOP("Gantrix", "Of the Dividend"),
+    QT_TRANSLATE_NOOP("Gantrix", "Of the Divisor"), QT_TRANSLATE_NOOP("Gantrix", "Operator"),
+    QT_TRANSLATE_NOOP("Gantrix", "Greater Than"), QT_TRANSLATE_NOOP("Gantrix", "Greater Than or Equal To"),
+    QT_TRANSLATE_NOOP("Gantrix", "Equal To"), QT_TRANSLATE_NOOP("Gantrix", "Less Than or Equal To"),
+    QT_TRANSLATE_NOOP("Gantrix", "Less Than"), QT_TRANSLATE_NOOP("Gantrix", "Minimum"),
+    QT_TRANSLATE_NOOP("Gantrix", "Maximum"), QT_TRANSLATE_NOOP("Gantrix", "Ignore Zero Input"),
+    QT_TRANSLATE_NOOP("Gantrix", "Ignore Large Changes"), QT_TRANSLATE_NOOP("Gantrix", "Large Change"),
+    QT_TRANSLATE_NOOP("Gantrix", "ON Value"), QT_TRANSLATE_NOOP("Gantrix", "OFF Value"),
+    QT_TRANSLATE_NOOP("Gantrix", "Increment"), QT_TRANSLATE_NOOP("Gantrix", "Initial Value"),
+    QT_TRANSLATE_NOOP("Gantrix", "At Limit"), QT_TRANSLATE_NOOP("Gantrix", "Remain"),
+    QT_TRANSLATE_NOOP("Gantrix", "Reset"), QT_TRANSLATE_NOOP("Gantrix", "Roll Over"),
+    QT_TRANSLATE_NOOP("Gantrix", "New Number"), QT_TRANSLATE_NOOP("Gantrix", "Prevent Repeated Values"),
+    QT_TRANSLATE_NOOP("Gantrix", "Delta"),
+    QT_TRANSLATE_NOOP("Gantrix", "The output will strobe once each time the input changes by this amount"),
+    QT_TRANSLATE_NOOP("Gantrix", "Exchanges"), QT_TRANSLATE_NOOP("Gantrix", "Reset Value"),
+    QT_TRANSLATE_NOOP("Gantrix", "Value"), QT_TRANSLATE_NOOP("Gantrix", "ON Text"),
+    QT_TRANSLATE_NOOP("Gantrix", "OFF Text"), QT_TRANSLATE_NOOP("Gantrix", "Speed"),
+    QT_TRANSLATE_NOOP("Gantrix", "As Fast as Possible"), QT_TRANSLATE_NOOP("Gantrix", "Limited"),
+    QT_TRANSLATE_NOOP("Gantrix", "Characters"), QT_TRANSLATE_NOOP("Gantrix", "ON Action"),
+    QT_TRANSLATE_NOOP("Gantrix", "Action"), QT_TRANSLATE_NOOP("Gantrix", "Wheel"),
+    QT_TRANSLATE_NOOP("Gantrix", "Direction"), QT_TRANSLATE_NOOP("Gantrix", "Distance"),
+    QT_TRANSLATE_NOOP("Gantrix", "ON Sound"), QT_TRANSLATE_NOOP("Gantrix", "OFF Sound"),
+    QT_TRANSLATE_NOOP("Gantrix", "Visibility"), QT_TRANSLATE_NOOP("Gantrix", "All Pages"),
+    QT_TRANSLATE_NOOP("Gantrix", "This Group"), QT_TRANSLATE_NOOP("Gantrix", "This Page"),
+    QT_TRANSLATE_NOOP("Gantrix", "Item"), QT_TRANSLATE_NOOP("Gantrix", "Reset Before Enabling"),
+    QT_TRANSLATE_NOOP("Gantrix", "Reset Before Disabling"), QT_TRANSLATE_NOOP("Gantrix", "Reset Now"),
+    QT_TRANSLATE_NOOP("Gantrix", "Activate Only One Item"),
+    QT_TRANSLATE_NOOP("Gantrix", "Depend on Applications"), QT_TRANSLATE_NOOP("Gantrix", "Apply To"),
+    QT_TRANSLATE_NOOP("Gantrix", "%@:"), QT_TRANSLATE_NOOP("Gantrix", "New Inspector Window"),
+    QT_TRANSLATE_NOOP("Gantrix", "Quick Help"),
+
+    // Live events
+    QT_TRANSLATE_NOOP("Gantrix", "Live Events"), QT_TRANSLATE_NOOP("Gantrix", "Watch These Devices"),
+    QT_TRANSLATE_NOOP("Gantrix", "Ignore Common Mouse Activity"),
+    // Keys in inspectors
+    QT_TRANSLATE_NOOP("Gantrix", "Key"), QT_TRANSLATE_NOOP("Gantrix", "Keys"),
+    QT_TRANSLATE_NOOP("Gantrix", "ON Keys"), QT_TRANSLATE_NOOP("Gantrix", "OFF Keys"),
+    QT_TRANSLATE_NOOP("Gantrix", "Capture %@"), QT_TRANSLATE_NOOP("Gantrix", "Clear %@"),
+    QT_TRANSLATE_NOOP("Gantrix", "Press %@"), QT_TRANSLATE_NOOP("Gantrix", "Release %@"),
+    QT_TRANSLATE_NOOP("Gantrix", "⇧ Shift"), QT_TRANSLATE_NOOP("Gantrix", "⌃ Control"),
+    QT_TRANSLATE_NOOP("Gantrix", "⌥ Alt"), QT_TRANSLATE_NOOP("Gantrix", "⌘ Super"),
+    QT_TRANSLATE_NOOP("Gantrix", "Behavior"), QT_TRANSLATE_NOOP("Gantrix", "Press and Hold"),
+    QT_TRANSLATE_NOOP("Gantrix", "One-Shot"),
+
+    // Alerts and rescued work
+
+    // Device inspectors and the Live panel
+
+    // Number inspectors
+
+    // Desktop inspectors
+
+    // Device types
+
+    // Virtual device panes
+
+    // Configuration panes
+
+    // Import and examples
+
+    // Output and activity
+
+    // Preferences
+
+    // Keystrokes and screenshots
+
+    // Driver
+
+    // Updates
+
+    // Report
+};

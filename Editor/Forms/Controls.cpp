@@ -1,0 +1,79 @@
+#include "Editor/Forms/Controls.h"
+
+#include "Programming/Timing/TimingElement.h"
+
+#include <cmath>
+
+namespace Forms
+{
+
+const Platform::NotificationName ChoicesChanged{"InspectorChoicesChanged"};
+
+std::optional<double> numberFromText(const QString &text, Number format)
+{
+    QLocale locale;
+    QString digits = text.trimmed();
+    if (digits.endsWith(locale.decimalPoint()))
+        digits.chop(locale.decimalPoint().size());
+    if (format == Number::ElementValue)
+        return CorvaneElement::elementValueFromString(digits);
+
+    // "0.125" is never 125, also where the language groups thousands with a point.
+    const bool mayBeGrouped = format != Number::Hundredths && !digits.startsWith('0');
+    if (!mayBeGrouped)
+        locale.setNumberOptions(QLocale::RejectGroupSeparator);
+    bool isNumber = false;
+    double number = locale.toDouble(digits, &isNumber);
+    if (!isNumber) // the point of the keypad, where the language writes a comma
+        number = digits.toDouble(&isNumber);
+    // "1,000" with a digit more or less. But where fractions count, "2,5" is more likely a slip than 25.
+    if (!isNumber && mayBeGrouped && format != Number::Decimal)
+        number = locale.toDouble(digits.remove(locale.groupSeparator()), &isNumber);
+    if (!isNumber || !std::isfinite(number) || (format == Number::Count && number < 0))
+        return {};
+    if (format == Number::Integer || format == Number::Count)
+        return std::clamp<double>(std::trunc(number), -INT32_MAX, INT32_MAX);
+    return format == Number::Hundredths ? TimingElement::roundedTimingValue(number) : number;
+}
+
+QString textFromNumber(double number, Number format)
+{
+    if (format == Number::Hundredths)
+        return TimingElement::secondsText(number);
+    const double scale = format == Number::Decimal ? 10000 : 1;
+    // Adding 0 takes the sign from a negative zero.
+    return QLocale().toString(std::round(number * scale) / scale + 0.0, 'f', QLocale::FloatingPointShortest);
+}
+
+QString Choice::text() const
+{
+    return !title ? argument : argument.isNull() ? localized(title) : localized(title, argument);
+}
+
+Choices::Choices(std::initializer_list<Choice> list)
+    : function([choices = std::vector(list)](const Values &) { return choices; })
+{
+}
+
+Condition isOn(const char *property)
+{
+    return [=](const Values &values) { return values.value(property, true).toBool(); };
+}
+
+Condition isOff(const char *property)
+{
+    return [=](const Values &values) { return !values.value(property).toBool(); };
+}
+
+Condition equals(const char *property, const QVariant &value)
+{
+    return [=](const Values &values) { return values.value(property) == value; };
+}
+
+Controls operator+(Controls first, const Controls &second)
+{
+    first.insert(first.end(), second.begin(), second.end());
+    return first;
+}
+
+} // namespace Forms

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QWidget>
+
+#include <stdexcept>
+
+/// The widget of that class below the parent that has the accessible name, or without one the text; one that
+/// shows comes before others. Null when there is none.
+template <class Widget = QWidget>
+Widget *findNamed(const QWidget &parent, const QString &name)
+{
+    Widget *hidden = nullptr;
+    for (QWidget *child : parent.findChildren<QWidget *>()) {
+        auto *found = dynamic_cast<Widget *>(child);
+        if (!found || (child->accessibleName().isEmpty() ? child->property("text") != name
+                                                         : child->accessibleName() != name))
+            continue;
+        if (child->isVisible())
+            return found;
+        hidden = hidden ? hidden : found;
+    }
+    return hidden;
+}
+
+/// The same, where the test can't go on without it.
+template <class Widget = QWidget>
+Widget &named(const QWidget &parent, const QString &name)
+{
+    if (Widget *found = findNamed<Widget>(parent, name))
+        return *found;
+    throw std::runtime_error("Nothing is named " + name.toStdString());
+}
