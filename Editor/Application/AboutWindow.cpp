@@ -3,13 +3,13 @@
 #include "Basics/CorvaneResources.h"
 #include "Basics/Localizers.h"
 #include "Basics/StartupStep.h"
+#include "Kit/Layout.h"
 #include "Kit/Look.h"
 #include "Kit/WindowAdditions.h"
 #include "Platform/Bundle.h"
 #include "Platform/Machine.h"
 
 #include <QApplication>
-#include <QBoxLayout>
 #include <QDeadlineTimer>
 #include <QKeyEvent>
 #include <QLabel>
@@ -38,7 +38,7 @@ private:
     }
 };
 
-QVBoxLayout *layOutAboutContents(QWidget *window)
+QBoxLayout *layOutAboutContents(QWidget *window)
 {
     auto *name = new QLabel("Gantrix");
     QFont large = name->font();
@@ -49,9 +49,9 @@ QVBoxLayout *layOutAboutContents(QWidget *window)
         new QLabel(localized("Version %@", CorvaneResources::gxVersionNumberAsStringTruncatingZeros(true)));
     auto *build = new QLabel(localized("GXXv%@ Build %@", Platform::Bundle::version(), QString("9B96")));
 
-    auto *column = new QVBoxLayout(window);
+    QBoxLayout *column = Layout::column();
+    Layout::fill(*window, column);
     column->setContentsMargins(24, 18, 24, 24);
-    column->setSpacing(6);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addStrut(300);
     for (QWidget *each : std::initializer_list<QWidget *>{new Logo, name, version, build})
@@ -115,7 +115,7 @@ void SplashWindow::appearIfLate(double secondsToCome)
 {
     if (isVisible() || double(uptime() - start_) / 1e9 + secondsToCome < secondsBeforeSplash)
         return;
-    QVBoxLayout *column = layOutAboutContents(this);
+    QBoxLayout *column = layOutAboutContents(this);
     column->addSpacing(12);
     column->addWidget(progress_);
     column->addWidget(step_);

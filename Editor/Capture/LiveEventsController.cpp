@@ -5,10 +5,10 @@
 #include "Devices/Types/ElementType.h"
 #include "Devices/Types/KnownDevicesController.h"
 #include "Devices/UsedDevices.h"
+#include "Kit/Layout.h"
 #include "Platform/Preferences.h"
 #include "Platform/PropertyLists/Values.h"
 
-#include <QBoxLayout>
 #include <QCheckBox>
 #include <QDialog>
 #include <QDialogButtonBox>
@@ -88,13 +88,10 @@ public:
         ignoreMouse->setEnabled(false);
         auto *buttons = new QDialogButtonBox(QDialogButtonBox::Close);
 
-        auto *column = new QVBoxLayout(this);
-        column->setContentsMargins(12, 12, 12, 12);
-        column->setSpacing(6);
-        column->addWidget(new QLabel(localized("%@:", list_->accessibleName())));
-        column->addWidget(list_);
-        column->addWidget(ignoreMouse);
-        column->addWidget(buttons);
+        using namespace Layout;
+        fill(*this,
+             column({new QLabel(localized("%@:", list_->accessibleName())), list_, ignoreMouse, buttons}),
+             edge);
 
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
         connect(list_, &QListWidget::itemChanged, this, &OptionsSheet::boxClicked);

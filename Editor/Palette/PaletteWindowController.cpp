@@ -6,10 +6,9 @@
 #include "Editor/Palette/PaletteList.h"
 #include "Editor/Palette/PalettePanels.h"
 #include "Editor/Shared/Commands.h"
-#include "Kit/Hairline.h"
+#include "Kit/Layout.h"
 #include "Platform/PropertyLists/Values.h"
 
-#include <QBoxLayout>
 #include <QComboBox>
 #include <QScreen>
 #include <QStackedLayout>
@@ -89,17 +88,8 @@ PaletteWindowController::PaletteWindowController(QWidget *mainWindow)
             returnKeyboardToMainWindow(*this);
     });
 
-    auto *bar = new QVBoxLayout;
-    bar->setContentsMargins(6, 6, 6, 6);
-    bar->setSpacing(6);
-    bar->addWidget(popUp_);
-    bar->addWidget(new DeviceProblemsButton(this));
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins({});
-    column->setSpacing(0);
-    column->addLayout(bar);
-    column->addWidget(new Hairline);
-    column->addLayout(panels_);
+    using namespace Layout;
+    fill(*this, column({bar({column({popUp_, new DeviceProblemsButton(this)})}), panels_}, 0));
     panels_->addWidget(sources_);
     panels_->addWidget(objects_);
     sources_->setFocus();

@@ -3,9 +3,9 @@
 #include "Editor/Page/PageView.h"
 #include "Editor/Shared/Commands.h"
 #include "Editor/Workspace/GroupBackground.h"
+#include "Kit/Layout.h"
 #include "Programming/Page/ElementPage.h"
 
-#include <QBoxLayout>
 #include <QScrollArea>
 
 using namespace Platform;
@@ -19,12 +19,7 @@ public:
     explicit GroupWSController(const Topic &topic)
         : CollectionWSController(topic), background_(new GroupBackground(as<ElementGroup>(topic)))
     {
-        auto *scrollArea = new QScrollArea;
-        scrollArea->setFrameShape(QFrame::NoFrame);
-        scrollArea->setFocusPolicy(Qt::NoFocus);
-        scrollArea->setWidgetResizable(true);
-        scrollArea->setWidget(background_);
-        setContent(scrollArea);
+        setContent(Layout::scrolling(background_));
         setFocusProxy(background_);
     }
 
@@ -108,8 +103,6 @@ QString CollectionWSController::stateText() const
 
 void CollectionWSController::setContent(QWidget *view)
 {
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins({});
-    layout->addWidget(view);
+    Layout::fill(*this, view);
     setFocusProxy(view);
 }

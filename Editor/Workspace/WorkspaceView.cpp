@@ -2,11 +2,11 @@
 
 #include "Editor/Workspace/CollectionWSController.h"
 #include "Editor/Workspace/GroupPageController.h"
+#include "Kit/Layout.h"
 #include "Kit/Look.h"
 #include "Kit/VXSplitView.h"
 
 #include <QApplication>
-#include <QBoxLayout>
 #include <QComboBox>
 #include <QDropEvent>
 #include <QLabel>
@@ -17,6 +17,7 @@
 #include <QStylePainter>
 #include <QToolButton>
 
+using namespace Layout;
 using namespace Platform;
 
 const NotificationName EditorControllerTopicAreaFilled{"EditorControllerTopicAreaFilled"};
@@ -63,27 +64,6 @@ namespace
 
 constexpr int leastCategoryWidth = 200, usualCategoryWidth = 224, leastPaneWidth = 600;
 
-/// A row of controls that ends in a hairline.
-class Bar : public QWidget
-{
-public:
-    Bar(QWidget *wide, QWidget *narrow, int leftMargin)
-    {
-        auto *row = new QHBoxLayout(this);
-        row->setContentsMargins(leftMargin, 6, 6, 6 + 1);
-        row->setSpacing(6);
-        row->addWidget(wide, 1);
-        if (narrow)
-            row->addWidget(narrow);
-    }
-
-private:
-    void paintEvent(QPaintEvent *) override
-    {
-        QPainter(this).fillRect(0, height() - 1, width(), 1, Look::text(18));
-    }
-};
-
 /// The gear says that there is a menu; an arrow beside it would not fit.
 class ActionButton : public QToolButton
 {
@@ -96,15 +76,9 @@ class ActionButton : public QToolButton
     }
 };
 
-QWidget *panelOf(Bar *bar, QWidget *content)
+QWidget *panelOf(QWidget *itsBar, QWidget *content)
 {
-    auto *panel = new QWidget;
-    auto *column = new QVBoxLayout(panel);
-    column->setContentsMargins({});
-    column->setSpacing(0);
-    column->addWidget(bar);
-    column->addWidget(content, 1);
-    return panel;
+    return widgetOf(column({itsBar, growing(content)}, 0));
 }
 
 QWidget *barOf(const QWidget *panel) { return panel->layout()->itemAt(0)->widget(); }
@@ -114,9 +88,7 @@ QWidget *barOf(const QWidget *panel) { return panel->layout()->itemAt(0)->widget
 WorkspaceView::WorkspaceView(QWidget *toolButtons, QWidget *parent)
     : QWidget(parent), splitView_(new VXSplitView(Qt::Horizontal, 1))
 {
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins({});
-    layout->addWidget(splitView_);
+    fill(*this, splitView_);
     splitView_->addWidget(makeCategoryPanel());
     splitView_->addWidget(makeWorkspacePanel(toolButtons));
     splitView_->setStretchFactor(1, 1);
@@ -164,15 +136,14 @@ QWidget *WorkspaceView::makeCategoryPanel()
 
     auto *listParent = new QWidget;
     lists_ = new QStackedLayout(listParent);
-    return panelOf(new Bar(categoryPopUp_, actionButton, 6), listParent);
+    return panelOf(bar({growing(categoryPopUp_), actionButton}), listParent);
 }
 
 QWidget *WorkspaceView::makeWorkspacePanel(QWidget *toolButtons)
 {
     paneTitle_ = new PaneTitle;
-    paneParent_ = new QWidget;
-    (new QVBoxLayout(paneParent_))->setContentsMargins({});
-    return panelOf(new Bar(paneTitle_, toolButtons, 12), paneParent_);
+    paneParent_ = widgetOf(column());
+    return panelOf(bar({Space{edge - gap}, growing(paneTitle_), toolButtons}), paneParent_);
 }
 
 void WorkspaceView::loadController(int tag)

@@ -1,0 +1,284 @@
+#pragma once
+
+// The real programs on an X server, used with its mouse and keyboard and watched through its pictures.
+// Include this last: the macros of X11 have common names.
+
+#include "Basics/ProductFolder.h"
+#include "Engine/GantrixHelper.h"
+#include "Platform/Folders.h"
+#include "Platform/OwnPrograms.h"
+#include "Platform/PropertyLists/PropertyList.h"
+#include "Programming/Page/ActionElement.h"
+#include "Programming/Page/ElementPage.h"
+#include "Programming/Tree/ProgrammingDocument.h"
+#include "Programming/Tree/RootGroup.h"
+#include "Simulator/PadTerminal.h"
+#include "Simulator/Scenario.h"
+#include "Support/ProgramPaths.h"
+#include "Support/TestMachine.h"
+#include "Support/XServer.h"
+
+#include <QDeadlineTimer>
+#include <QImage>
+#include <QThread>
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <list>
+
+// Last, since its macros have common names.
+#include <X11/Xutil.h>
+#include <X11/extensions/XTest.h>
+#include <X11/keysym.h>
+
+using namespace Platform;
+
+inline constexpr int patience = 40'000; ///< milliseconds
+
+inline bool waitFor(const std::function<bool()> &condition)
+{
+    for (const QDeadlineTimer end(patience); !end.hasExpired(); QThread::msleep(10)) {
+        if (condition())
+            return true;
+    }
+    return false;
+}
+
+#define AWAIT(condition) ASSERT_TRUE(waitFor([&] { return bool(condition); })) << #condition
+
+inline const QStringList logToTest{"-UseStderr", "YES"};
+
+struct Program : QProcess {
+    explicit Program(const QString &path, const QStringList &arguments = {})
+    {
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("HOME", Folders::home());
+        environment.insert("LC_ALL", "C.UTF-8");
+        environment.insert("ASAN_OPTIONS", "detect_leaks=0"); // libdbus leaks where there is no bus
+        environment.insert("QT_QPA_PLATFORM", "xcb");
+        for (const char *ofTheUser : {"WAYLAND_DISPLAY", "XDG_CURRENT_DESKTOP", "XDG_SESSION_TYPE",
+                                      "QT_QPA_PLATFORMTHEME", "QT_SCALE_FACTOR", "SESSION_MANAGER"})
+            environment.remove(ofTheUser);
+        setProcessEnvironment(environment);
+        setProcessChannelMode(ForwardedErrorChannel);
+        start(path, arguments);
+        waitForStarted();
+    }
+    ~Program() override
+    {
+        kill();
+        waitForFinished();
+    }
+
+    bool endsWell() { return waitForFinished(patience) && exitStatus() == NormalExit && exitCode() == 0; }
+};
+
+/// Sits at the X server. There is no window manager, so the keyboard is given to windows by hand.
+class WholeEditor : public testing::Test
+{
+protected:
+    struct Shown {
+        Window id;
+        QRect frame;
+    };
+
+    void SetUp() override
+    {
+        ASSERT_TRUE(server_.isRunning());
+        display_ = XOpenDisplay(nullptr);
+        ASSERT_TRUE(display_);
+        XSetErrorHandler([](Display *, XErrorEvent *) { return 0; }); // windows go while they are asked about
+        makeApplicationSupportFolder();
+    }
+    void TearDown() override
+    {
+        if (HasFailure() && display_) {
+            const QString path = QDir::temp().filePath(
+                QString(testing::UnitTest::GetInstance()->current_test_info()->name()) + ".png");
+            picture().save(path);
+            std::printf("The screen is in %s\n", qPrintable(path));
+            if (editor && editor->waitForFinished(0))
+                std::printf("The editor has ended, with code or signal %d\n", editor->exitCode());
+        }
+        editor.reset();
+        if (display_)
+            XCloseDisplay(display_);
+    }
+
+    static void storeProgramming(const QString &lines)
+    {
+        Scenario scenario(testMachine());
+        const HIDModel pad = PadTerminal::model();
+        scenario.performAll(formatted("device pad %04X:%04X %@ \"%@\" %@\n", pad.vendorID, pad.productID,
+                                      pad.manufacturer, pad.product, QString(pad.descriptor.toHex())) +
+                            lines);
+        ASSERT_TRUE(
+            writePropertyListFile(applicationSupportFolder() + "/Programming.plist", scenario.programming()));
+    }
+
+    /// The pages as the document on the disk holds them.
+    std::vector<std::shared_ptr<ElementPage>> storedPages()
+    {
+        stored_ = std::make_shared<RootGroup>();
+        stored_->buildPages(ProgrammingDocument::read().dictionaries);
+        std::vector<std::shared_ptr<ElementPage>> pages;
+        for (const auto &child : stored_->children())
+            pages.push_back(std::static_pointer_cast<ElementPage>(child));
+        return pages;
+    }
+
+    /// Menus, or else the other windows, from the back to the front.
+    std::vector<Shown> shown(bool menus = false) const
+    {
+        Window root = 0, parent = 0, *children = nullptr;
+        unsigned count = 0;
+        XQueryTree(display_, DefaultRootWindow(display_), &root, &parent, &children, &count);
+        std::vector<Shown> windows;
+        for (const Window id : std::span(children, count)) {
+            XWindowAttributes it;
+            if (XGetWindowAttributes(display_, id, &it) && it.map_state == IsViewable && it.width > 1 &&
+                bool(it.override_redirect) == menus)
+                windows.push_back({id, QRect(it.x, it.y, it.width, it.height)});
+        }
+        XFree(children);
+        return windows;
+    }
+
+    void focus(const Shown &window) const
+    {
+        XSetInputFocus(display_, window.id, RevertToParent, CurrentTime);
+        XSync(display_, False);
+    }
+    void focusFrontWindow() const { focus(shown().back()); }
+
+    void startEditor(const QStringList &arguments = {})
+    {
+        editor.reset();
+        AWAIT(shown().empty());
+        const QStringList withoutToolWindows{"-EditorDelegate_PaletteWindowState", "none",
+                                             "-EditorDelegate_InspectorWindowState", "none"};
+        editor.emplace(editorProgram, arguments + withoutToolWindows + logToTest);
+        AWAIT(shown().size() == 1 && shown()[0].frame.width() > 800); // the splash is narrow
+        focusFrontWindow();
+    }
+
+    /// The last key is pressed while the others are held.
+    void press(std::initializer_list<KeySym> keys) const
+    {
+        for (const KeySym key : keys)
+            XTestFakeKeyEvent(display_, XKeysymToKeycode(display_, key), True, 0);
+        for (auto key = std::rbegin(keys); key != std::rend(keys); ++key)
+            XTestFakeKeyEvent(display_, XKeysymToKeycode(display_, *key), False, 0);
+        XSync(display_, False);
+    }
+
+    bool isHeld(KeySym key) const
+    {
+        char keys[32];
+        XQueryKeymap(display_, keys);
+        const KeyCode code = XKeysymToKeycode(display_, key);
+        return keys[code / 8] & 1 << code % 8;
+    }
+
+    void moveMouse(const QPoint &place) const
+    {
+        XTestFakeMotionEvent(display_, -1, place.x(), place.y(), 0);
+        XSync(display_, False);
+    }
+
+    void mouse(const QPoint &place, unsigned button, bool isDown) const
+    {
+        moveMouse(place);
+        XTestFakeButtonEvent(display_, button, isDown, 0);
+        XSync(display_, False);
+    }
+
+    void click(const QPoint &place, unsigned button = Button1) const
+    {
+        mouse(place, button, true);
+        mouse(place, button, false);
+    }
+
+    /// Goes through the menu that is opening, and its submenus, so many rows down in each.
+    void choose(std::initializer_list<int> rows) const
+    {
+        size_t depth = 0;
+        for (const int row : rows) {
+            ++depth;
+            AWAIT(shown(true).size() == depth);
+            for (int i = 0; i < row; ++i)
+                press({XK_Down});
+            press({XK_Return});
+        }
+        AWAIT(shown(true).empty());
+    }
+
+    /// As the button in the title bar does.
+    void closeMainWindow() const
+    {
+        XEvent event{};
+        event.xclient.type = ClientMessage;
+        event.xclient.window = shown().front().id;
+        event.xclient.message_type = XInternAtom(display_, "WM_PROTOCOLS", False);
+        event.xclient.format = 32;
+        event.xclient.data.l[0] = long(XInternAtom(display_, "WM_DELETE_WINDOW", False));
+        XSendEvent(display_, event.xclient.window, False, 0, &event);
+        XSync(display_, False);
+    }
+
+    QImage picture() const
+    {
+        const int width = DisplayWidth(display_, 0), height = DisplayHeight(display_, 0);
+        XImage *image = XGetImage(display_, DefaultRootWindow(display_), 0, 0, unsigned(width),
+                                  unsigned(height), AllPlanes, ZPixmap);
+        const QImage copy = QImage(reinterpret_cast<uchar *>(image->data), width, height,
+                                   image->bytes_per_line, QImage::Format_RGB32)
+                                .convertToFormat(QImage::Format_RGB888);
+        XDestroyImage(image);
+        return copy;
+    }
+
+    /// The middle of the lower edge of the one black block, which is where its output is.
+    std::optional<QPoint> outputOfDeviceBlock() const
+    {
+        const QImage screen = picture();
+        const QRect page = shown().front().frame.adjusted(230, 80, -30, -60);
+        const auto isDark = [&](int x, int y) { return qGray(screen.pixel(x, y)) < 140; };
+        for (int y = page.top(); y < page.bottom(); ++y) {
+            for (int x = page.left(), length = 0; x < page.right(); ++x) {
+                if (isDark(x, y) || std::exchange(length, -1) < 120) {
+                    ++length;
+                    continue;
+                }
+                int left = x - 1, bottom = y;
+                while (left > 0 && isDark(left, y))
+                    --left;
+                while (bottom < page.bottom() && isDark(x - 6, bottom))
+                    ++bottom;
+                if (left == 0 || bottom == page.bottom()) // the window is not all painted yet
+                    return {};
+                return QPoint((left + x) / 2, bottom);
+            }
+        }
+        return {};
+    }
+
+    std::optional<Program> editor;
+
+private:
+    XServer server_;
+    Display *display_ = nullptr;
+    std::shared_ptr<RootGroup> stored_;
+};
+
+inline bool looksAlike(const QImage &one, const QImage &other)
+{
+    for (int y = 0; y < one.height(); ++y) {
+        for (int x = 0; x < one.width(); ++x) {
+            if (std::abs(qGray(one.pixel(x, y)) - qGray(other.pixel(x, y))) > 24)
+                return false;
+        }
+    }
+    return true;
+}

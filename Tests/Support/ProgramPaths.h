@@ -1,0 +1,5 @@
+#pragma once
+
+/// The programs of this build.
+extern const char *const editorProgram;
+extern const char *const helperProgram;
