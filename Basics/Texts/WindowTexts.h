@@ -136,6 +136,7 @@ inline constexpr std::string_view windowTexts[] = {
     // Output and activity
 
     // Preferences
+    QT_TRANSLATE_NOOP("Gantrix", "Preferences…"),
 
     // Keystrokes and screenshots
 

@@ -78,6 +78,8 @@ public:
     ControlView *viewAt(size_t index) const { return rows_.at(index).view; }
     /// The view so many rows below that one.
     ControlView &neighbour(const ControlView &view, int offset) const;
+    /// Null where the table has no tabs.
+    QTabWidget *tabs() const { return tabs_; }
     /// Turns to the tab that the view stands on.
     void showTabOf(const ControlView &view);
 

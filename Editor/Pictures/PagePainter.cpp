@@ -222,12 +222,13 @@ QColor PagePainter::backgroundColor(bool isEnabled)
     return ground;
 }
 
-void PagePainter::drawBackground(QPainter &painter, const QRect &area, bool isEnabled)
+void PagePainter::drawBackground(QPainter &painter, const QRect &area, bool isEnabled,
+                                 std::optional<bool> showsGrid)
 {
     const CorvanePrefs &prefs = CorvanePrefs::sharedPrefs();
     const QColor ground = backgroundColor(isEnabled);
     painter.fillRect(area, ground);
-    if (!prefs.workspaceVisibleGrid)
+    if (!showsGrid.value_or(prefs.workspaceVisibleGrid))
         return;
 
     // A line fills the last point of its cell.

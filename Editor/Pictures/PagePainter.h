@@ -40,7 +40,8 @@ public:
     void drawLooseWire();
 
     /// The page's colour and its grid, as the user's settings want them.
-    static void drawBackground(QPainter &painter, const QRect &area, bool isEnabled);
+    static void drawBackground(QPainter &painter, const QRect &area, bool isEnabled,
+                               std::optional<bool> showsGrid = {});
     static QColor backgroundColor(bool isEnabled);
 
 private:

@@ -19,7 +19,7 @@ ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, Qt::Tool)
 {
     setAttribute(Qt::WA_DeleteOnClose);
     activity_.observe(CorvaneWillResignActiveNotification, [this](const Platform::Notification &) {
-        if (!isVisible() || !CorvanePrefs::sharedPrefs().hideUtilityWindows)
+        if (!isVisible() || !hidesOnDeactivate())
             return;
         placeWhileHidden_ = pos();
         hide();
@@ -35,6 +35,8 @@ ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, Qt::Tool)
         }
     });
 }
+
+bool ToolWindow::hidesOnDeactivate() const { return CorvanePrefs::sharedPrefs().hideUtilityWindows; }
 
 QVariantMap ToolWindow::windowState() const
 {

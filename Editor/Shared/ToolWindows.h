@@ -26,6 +26,8 @@ public:
     virtual void showContent(int /*tag*/) {}
 
 protected:
+    /// Whether it hides while another application is active.
+    virtual bool hidesOnDeactivate() const;
     void restoreFrameNamed(const QString &name);
     /// The open windows of its kind, itself among them. The one that was active last comes first.
     std::vector<ToolWindow *> windowsOfItsKind();
