@@ -132,8 +132,12 @@ inline constexpr std::string_view windowTexts[] = {
     // Configuration panes
 
     // Import and examples
+    QT_TRANSLATE_NOOP("Gantrix", "Import…"), QT_TRANSLATE_NOOP("Gantrix", "Gantrix Web Site"),
+    QT_TRANSLATE_NOOP("Gantrix", "User Forum"), QT_TRANSLATE_NOOP("Gantrix", "Acknowledgements"),
+    QT_TRANSLATE_NOOP("Gantrix", "No application was found to open this:"),
 
     // Output and activity
+    QT_TRANSLATE_NOOP("Gantrix", "Device Activity"),
 
     // Preferences
     QT_TRANSLATE_NOOP("Gantrix", "Preferences…"),

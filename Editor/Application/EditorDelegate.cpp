@@ -9,6 +9,7 @@
 #include "Devices/UsedDevices.h"
 #include "Editor/Application/AboutWindow.h"
 #include "Editor/Application/EditorController.h"
+#include "Editor/Application/HelpMenu.h"
 #include "Editor/Inspector/InfoController.h"
 #include "Editor/Palette/PaletteWindowController.h"
 #include "Editor/Shared/Alerts.h"
@@ -128,6 +129,7 @@ void EditorDelegate::finishStartup()
     postStep(localized("Building workspace…"));
     offerCommands();
     mainWindow_ = std::make_unique<EditorController>(helper_);
+    offerHelpCommands(mainWindow_.get());
     mainWindow_->doOpenWindow();
     restoreToolWindows();
     splashWindow_.reset();

@@ -28,7 +28,7 @@ void fillMenuBar(QMenuBar &menuBar)
         {"Inspector", {ShowProperties, ShowNote, ShowQuickHelp, Separator, NewInspector}},
         {"Note", {ChooseFont, Separator, AlignLeft, AlignCenter, AlignRight, Justify}},
         {"Tools", {MasterEnable, StartStopHelper, Separator, ResetPage}},
-        {"Help", {About}},
+        {"Help", {HelpBook, Website, UserForum, Separator, Acknowledgements, About}},
     };
     for (const auto &[title, commands] : menus)
         Commands::addTo(*menuBar.addMenu('&' + localized(title)), commands, nullptr);

@@ -59,6 +59,17 @@ constexpr Row rows[] = {
      .toolTip = "Show or hide the Editor window's grid"},
     {Command::About, "About Gantrix"},
 
+    // Import, and what helps to try things out
+    {.command = Command::Import, .text = "Import…", .shortcut = "Ctrl+O"},
+    {Command::ShowOutput, "Output"},
+    {Command::ShowDeviceActivity, "Device Activity"},
+
+    // Help
+    {Command::HelpBook, "Gantrix Help"},
+    {Command::Website, "Gantrix Web Site"},
+    {Command::UserForum, "User Forum"},
+    {Command::Acknowledgements, "Acknowledgements"},
+
     // Whatever is selected
     {Command::Cut, "Cut", QKeySequence::Cut},
     {Command::Copy, "Copy", QKeySequence::Copy},

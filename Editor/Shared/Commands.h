@@ -29,6 +29,17 @@ enum class Command {
     ShowGrid,
     About,
 
+    // Import, and what helps to try things out
+    Import,
+    ShowOutput,
+    ShowDeviceActivity,
+
+    // Help
+    HelpBook,
+    Website,
+    UserForum,
+    Acknowledgements,
+
     // Whatever is selected
     Cut,
     Copy,
