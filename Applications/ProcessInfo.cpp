@@ -64,7 +64,7 @@ const Setting ProcessInfo::settings[] = {
 const HolderClass ProcessInfo::classObject{"ProcessInfo", &PropertyHolder::classObject, make<ProcessInfo>,
                                            settings};
 
-ProcessInfo::ProcessInfo() : interest_(Machine::current().applications().lookForHidden())
+ProcessInfo::ProcessInfo()
 {
     const auto observe = [this](const NotificationName &name, auto handler) {
         observations_.observe(name, [handler](const Notification &notification) {
@@ -130,6 +130,7 @@ std::shared_ptr<ProcessInfo> ProcessInfo::copy() const
     info->processLayer_ = processLayer_;
     info->targetLayerSatisfied_ = targetLayerSatisfied_;
     info->application_ = application_;
+    info->interest_ = interest_;
     return info;
 }
 
@@ -255,6 +256,9 @@ void ProcessInfo::setTargetLayer(qint64 layer)
 void ProcessInfo::updateLayerSatisfiedFlag()
 {
     const Layer *layer = layerWithNumber(targetLayer_);
+    // What is in front has a window, and the desktop tells of those.
+    const bool isAboutFront = targetLayer_ == Foreground || targetLayer_ == NotForeground;
+    interest_ = layer && !isAboutFront ? Machine::current().applications().lookForHidden() : nullptr;
     const bool isSatisfied = layer && layer->isSatisfied[int(processLayer_) - int(ProcessLayer::Foreground)];
     if (isSatisfied == targetLayerSatisfied_)
         return;

@@ -11,6 +11,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <mutex>
 
 namespace Platform::OwnPrograms
 {
@@ -20,6 +21,7 @@ namespace
 
 /// A process loses its lock when it closes the file, also one that it opened a second time.
 QString ownPath;
+std::mutex ownPathMutex;
 
 struct flock wholeFile()
 {
@@ -41,6 +43,7 @@ QString folder()
 
 bool announce(const QString &identifier)
 {
+    const std::lock_guard guard(ownPathMutex);
     const QString path = folder() + '/' + identifier;
     const int file = ::open(QFile::encodeName(path).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     struct flock lock = wholeFile();
@@ -59,6 +62,7 @@ bool announce(const QString &identifier)
 
 std::map<qint64, QString> others()
 {
+    const std::lock_guard guard(ownPathMutex);
     std::map<qint64, QString> identifiers;
     for (const QFileInfo &each : QDir(folder()).entryInfoList(QDir::Files)) {
         QFile file(each.filePath());

@@ -13,7 +13,7 @@ namespace Platform::OwnPrograms
 /// This process is the application with that identifier, from now to its end. Answers false when another one
 /// is.
 bool announce(const QString &identifier);
-/// The identifiers that other processes have announced, by process.
+/// The identifiers that other processes have announced, by process. From any thread.
 std::map<qint64, QString> others();
 /// The folder that changes with each announcement. It exists.
 QString folder();

@@ -1,11 +1,16 @@
 #include "Platform/Linux/LinuxApplications.h"
 
-#include "Platform/Machine.h"
+#include "Platform/DesktopEntries.h"
+#include "Platform/Linux/LinuxProcesses.h"
+#include "Platform/Linux/X11Windows.h"
 #include "Platform/OwnPrograms.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
+#include <QFileSystemWatcher>
 #include <QSocketNotifier>
 #include <QStandardPaths>
+#include <QTimer>
 
 #include <algorithm>
 
@@ -18,7 +23,7 @@ namespace Platform
 namespace
 {
 
-constexpr double secondsBetweenLooks = 2;
+constexpr std::chrono::seconds timeBetweenLooks{2};
 
 /// Tells the end of a process, and closes its file when it goes.
 class ProcessEnd : public QSocketNotifier
@@ -37,16 +42,64 @@ private:
 
 } // namespace
 
-LinuxApplications::LinuxApplications()
-    : entries_(QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation)),
-      windows_([this] { readWindows(); })
+class LinuxApplications::Watcher
 {
-    announcements_.addPath(OwnPrograms::folder());
-    QObject::connect(&announcements_, &QFileSystemWatcher::directoryChanged, [this] { readProcesses(); });
-    readProcesses();
+public:
+    using Changed = std::function<void(const Applications &, const Application &inFront)>;
+    explicit Watcher(Changed changed);
+
+    void lookWhileAlive(const std::weak_ptr<void> &interest);
+
+private:
+    /// A process that has shown a window.
+    struct Shown {
+        QString windowClass;
+        std::unique_ptr<QSocketNotifier> end;
+        Application application;
+    };
+
+    void readWindows();
+    void readProcesses();
+    void takeOwnPrograms(std::vector<LinuxProcess> &processes, Applications &applications);
+    void tell(const Applications &applications);
+    Application makeApplication(const LinuxProcess &process);
+    std::unique_ptr<QSocketNotifier> watchEnd(qint64 processId);
+
+    Changed changed_;
+    Applications all_;
+    Application front_;
+    LinuxProcesses processes_;
+    DesktopEntries entries_{QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation)};
+    std::map<LinuxProgram, Application> programs_;
+    std::map<qint64, Shown> shown_; ///< by the number of the process
+    std::map<qint64, Shown> own_;   ///< the other programs of our product, whose end is watched in any case
+    QFileSystemWatcher announcements_;
+    X11Windows windows_{[this] { readWindows(); }};
+    std::weak_ptr<void> interest_;
+    QTimer nextLook_;
+};
+
+LinuxApplications::LinuxApplications()
+{
+    thread_.setObjectName("Applications");
+    onThread_.moveToThread(&thread_);
+    thread_.start();
+    const auto changed = [this](const Applications &applications, const Application &inFront) {
+        QMetaObject::invokeMethod(
+            &onMainThread_, [=, this] { take(applications, inFront); }, Qt::QueuedConnection);
+    };
+    QMetaObject::invokeMethod(
+        &onThread_, [&] { watcher_ = std::make_unique<Watcher>(changed); }, Qt::BlockingQueuedConnection);
+    QCoreApplication::sendPostedEvents(&onMainThread_);
 }
 
-LinuxApplications::~LinuxApplications() = default;
+LinuxApplications::~LinuxApplications()
+{
+    QMetaObject::invokeMethod(
+        &onThread_, [this] { watcher_.reset(); }, Qt::BlockingQueuedConnection);
+    thread_.quit();
+    thread_.wait();
+}
 
 std::shared_ptr<void> LinuxApplications::lookForHidden()
 {
@@ -54,38 +107,59 @@ std::shared_ptr<void> LinuxApplications::lookForHidden()
         return interest;
     const auto interest = std::make_shared<int>();
     interest_ = interest;
-    readProcesses();
-    nextLook_.start(
-        now() + secondsBetweenLooks, secondsBetweenLooks,
-        [this] {
-            if (interest_.expired())
-                nextLook_.invalidate();
-            else
-                readProcesses();
-        },
-        WhileModal::Fire);
+    QMetaObject::invokeMethod(&onThread_, [this, weak = interest_] { watcher_->lookWhileAlive(weak); });
     return interest;
 }
 
+void LinuxApplications::take(const Applications &applications, const Application &inFront)
+{
+    if (applications != all())
+        setAll(applications);
+    if (inFront != front())
+        setFront(inFront);
+}
+
+LinuxApplications::Watcher::Watcher(Changed changed) : changed_(std::move(changed))
+{
+    announcements_.addPath(OwnPrograms::folder());
+    QObject::connect(&announcements_, &QFileSystemWatcher::directoryChanged, [this] { readProcesses(); });
+    QObject::connect(&nextLook_, &QTimer::timeout, [this] {
+        if (interest_.expired())
+            nextLook_.stop();
+        else
+            readProcesses();
+    });
+    readProcesses();
+}
+
+void LinuxApplications::Watcher::lookWhileAlive(const std::weak_ptr<void> &interest)
+{
+    interest_ = interest;
+    nextLook_.start(timeBetweenLooks);
+    readProcesses();
+}
+
 /// Windows change often, and reading all processes takes a while: only a program's first window is worth it.
-void LinuxApplications::readWindows()
+void LinuxApplications::Watcher::readWindows()
 {
     const auto isKnown = [this](const X11Windows::Window &window) {
         return shown_.contains(window.processId);
     };
     if (std::ranges::all_of(windows_.all(), isKnown))
-        readFront();
+        tell(all_);
     else
         readProcesses();
 }
 
-void LinuxApplications::readProcesses()
+void LinuxApplications::Watcher::readProcesses()
 {
     for (const auto &[processId, windowClass] : windows_.all()) {
-        if (!shown_.contains(processId))
-            shown_[processId] = {windowClass, watchEnd(processId), nullptr};
+        if (shown_.contains(processId))
+            continue;
+        shown_[processId] = {windowClass, watchEnd(processId), nullptr};
+        processes_.forget(processId); // a script may have handed it over to another
     }
-    std::vector<LinuxProcess> processes = Platform::readProcesses();
+    std::vector<LinuxProcess> processes = processes_.read();
     std::erase_if(shown_, [&](const auto &shown) {
         return !std::ranges::binary_search(processes, shown.first, {}, &LinuxProcess::processId);
     });
@@ -108,13 +182,12 @@ void LinuxApplications::readProcesses()
         if (process.hasWindows)
             shown_[process.processId].application = programs_[programOf(process)];
     }
-    if (applications != all())
-        setAll(std::move(applications));
-    readFront();
+    tell(applications);
 }
 
 /// They are applications of their own, whatever else has their name, and the same with and without windows.
-void LinuxApplications::takeOwnPrograms(std::vector<LinuxProcess> &processes, Applications &applications)
+void LinuxApplications::Watcher::takeOwnPrograms(std::vector<LinuxProcess> &processes,
+                                                 Applications &applications)
 {
     const std::map<qint64, QString> identifiers = OwnPrograms::others();
     std::erase_if(own_, [&](const auto &own) { return !identifiers.contains(own.first); });
@@ -135,15 +208,18 @@ void LinuxApplications::takeOwnPrograms(std::vector<LinuxProcess> &processes, Ap
     }
 }
 
-void LinuxApplications::readFront()
+void LinuxApplications::Watcher::tell(const Applications &applications)
 {
     const auto active = shown_.find(windows_.activeProcess());
-    const Application application = active == shown_.end() ? nullptr : active->second.application;
-    if (application != front())
-        setFront(application);
+    const Application inFront = active == shown_.end() ? nullptr : active->second.application;
+    if (applications == all_ && inFront == front_)
+        return;
+    all_ = applications;
+    front_ = inFront;
+    changed_(all_, front_);
 }
 
-Application LinuxApplications::makeApplication(const LinuxProcess &process)
+Application LinuxApplications::Watcher::makeApplication(const LinuxProcess &process)
 {
     RunningApplication application{.processId = process.processId,
                                    .parentProcessId = process.parentProcessId,
@@ -160,7 +236,7 @@ Application LinuxApplications::makeApplication(const LinuxProcess &process)
     return std::make_shared<const RunningApplication>(std::move(application));
 }
 
-std::unique_ptr<QSocketNotifier> LinuxApplications::watchEnd(qint64 processId)
+std::unique_ptr<QSocketNotifier> LinuxApplications::Watcher::watchEnd(qint64 processId)
 {
     const int file = int(::syscall(SYS_pidfd_open, processId, 0));
     if (file < 0)
@@ -168,7 +244,8 @@ std::unique_ptr<QSocketNotifier> LinuxApplications::watchEnd(qint64 processId)
     auto end = std::make_unique<ProcessEnd>(file);
     QObject::connect(end.get(), &QSocketNotifier::activated, [this, notifier = end.get()] {
         notifier->setEnabled(false);
-        Machine::current().mainLoop().callLater([this] { readProcesses(); });
+        QMetaObject::invokeMethod(
+            &nextLook_, [this] { readProcesses(); }, Qt::QueuedConnection);
     });
     return end;
 }

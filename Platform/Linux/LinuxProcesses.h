@@ -3,6 +3,7 @@
 #include <QString>
 
 #include <map>
+#include <optional>
 #include <tuple>
 #include <vector>
 
@@ -18,8 +19,27 @@ struct LinuxProcess {
     QString windowClass = {}; ///< the application that its windows say to belong to
 };
 
-/// The processes whose program we may know, which are those of our user, in the order of their numbers.
-std::vector<LinuxProcess> readProcesses(const QString &folder = "/proc");
+/// The processes whose program we may know, which are those of our user.
+class LinuxProcesses
+{
+public:
+    explicit LinuxProcesses(const QString &folder = "/proc") : folder_(folder) {}
+
+    /// In the order of their numbers. Of those that are known it only asks whether they still run the same
+    /// program.
+    std::vector<LinuxProcess> read();
+    void forget(qint64 processId) { known_.erase(processId); }
+
+private:
+    struct Known {
+        quint64 node = 0; ///< of its folder: tells it from an earlier one with its number
+        QByteArray program;
+        std::optional<LinuxProcess> process = {};
+        int readings = 0;
+    };
+    QString folder_;
+    std::map<qint64, Known> known_;
+};
 
 /// What makes processes one application.
 struct LinuxProgram {

@@ -21,7 +21,11 @@ public:
     /// An application that has yet to start.
     Application make(const QString &path, RunningApplication details = {});
 
+    std::shared_ptr<void> lookForHidden() override { return interest_; }
+    bool looksForHidden() const { return interest_.use_count() > 1; }
+
 private:
+    std::shared_ptr<void> interest_ = std::make_shared<int>();
     qint64 lastProcessId_ = 100;
 };
 

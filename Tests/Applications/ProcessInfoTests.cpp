@@ -242,4 +242,16 @@ TEST_F(ProcessInfoTest, FollowsAWrappedProgramToItsWindows)
     EXPECT_TRUE(read.targetLayerSatisfied());
 }
 
+TEST(ProcessInfo, HasProgramsLookedForOnlyWhenItIsNotAboutTheFront)
+{
+    const SimulatedApplications &applications = testMachine().applications();
+    auto info = ProcessInfo::processInfoWithPath("/usr/bin/game", ProcessInfo::Foreground);
+    EXPECT_FALSE(applications.looksForHidden());
+    info->setTargetLayer(ProcessInfo::NotRunning);
+    info = info->copy();
+    EXPECT_TRUE(applications.looksForHidden());
+    info->setTargetLayer(ProcessInfo::NotForeground);
+    EXPECT_FALSE(applications.looksForHidden());
+}
+
 } // namespace

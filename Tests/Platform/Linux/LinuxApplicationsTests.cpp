@@ -63,14 +63,29 @@ TEST(LinuxProcesses, AreReadWithTheScriptsThatInterpretersRun)
     ASSERT_EQ(::mkfifo(qPrintable(files.path("pipe")), 0600), 0); // whoever opens it waits
     add("7", "cat", "/opt/cat", QByteArray("cat\0", 4) + files.path("pipe").toUtf8());
 
-    QStringList found;
-    for (const LinuxProcess &process : readProcesses(files.folder.path()))
-        found << QString("%1 %2 %3")
-                     .arg(process.processId)
-                     .arg(process.parentProcessId)
-                     .arg(process.executable);
-    EXPECT_THAT(found, ElementsAre("3 7 " + files.path("tool"), "4 7 " + shell, "5 7 /opt/updated",
-                                   "7 7 /opt/cat", "20 7 /opt/a) R 9 (b"));
+    LinuxProcesses processes(files.folder.path());
+    const auto found = [&] {
+        QStringList lines;
+        for (const LinuxProcess &process : processes.read())
+            lines << QString("%1 %2 %3")
+                         .arg(process.processId)
+                         .arg(process.parentProcessId)
+                         .arg(process.executable);
+        return lines;
+    };
+    EXPECT_THAT(found(), ElementsAre("3 7 " + files.path("tool"), "4 7 " + shell, "5 7 /opt/updated",
+                                     "7 7 /opt/cat", "20 7 /opt/a) R 9 (b"));
+
+    add("4", "tool", shell, QByteArray("sh\0", 3) + tool);
+    EXPECT_THAT(found(), testing::Contains("4 7 " + files.path("tool"))) << "it was caught as it started";
+
+    QFile::remove(files.path("3/stat")); // not read any more
+    QDir(files.path("20")).removeRecursively();
+    QFile::remove(files.path("7/exe"));
+    add("7", "other", "/opt/other", "");
+    add("8", "new", "/opt/new", "");
+    EXPECT_THAT(found(), ElementsAre("3 7 " + files.path("tool"), "4 7 " + files.path("tool"),
+                                     "5 7 /opt/updated", "7 7 /opt/other", "8 7 /opt/new"));
 }
 
 TEST(LinuxProcesses, OfOneProgramAreOneApplication)
