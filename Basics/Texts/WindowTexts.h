@@ -126,6 +126,8 @@ inline constexpr std::string_view windowTexts[] = {
     // Desktop inspectors
 
     // Device types
+    QT_TRANSLATE_NOOP("Gantrix", "Device Types"), QT_TRANSLATE_NOOP("Gantrix", "Copy Identifier"),
+    QT_TRANSLATE_NOOP("Gantrix", "Devices are listed here once they have been connected."),
 
     // Virtual device panes
 

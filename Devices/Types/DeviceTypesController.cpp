@@ -1,5 +1,6 @@
 #include "Devices/Types/DeviceTypesController.h"
 
+#include "Basics/CorvaneUndoManager.h"
 #include "Devices/Controls/HIDAdditions.h"
 #include "Devices/UsedDevices.h"
 #include "Peribus/Peribus.h"
@@ -211,14 +212,26 @@ bool DeviceTypesController::takeDeviceTypes(const QVariant &types)
 
 void DeviceTypesController::doDeleteDeviceType(std::shared_ptr<DeviceType> type, bool all)
 {
-    DeviceTypeSet types = deviceTypes_;
-    const auto found = types.find(keyStringForDevice(*type));
-    if (found == types.end())
+    const auto found = deviceTypes_.find(keyStringForDevice(*type));
+    if (found == deviceTypes_.end())
         return;
-    std::erase_if(found->second, [&](const auto &other) { return other->isEqual(*type); });
-    if (all || found->second.empty())
-        types.erase(found);
-    restoreProperties({{"DeviceTypes", QVariant::fromValue(types)}});
+    DeviceTypeVersions kept = found->second;
+    std::erase_if(kept, [&](const auto &other) { return all || other->isEqual(*type); });
+    doChangeVersions(keyStringForDevice(*type), kept);
+}
+
+/// Undo knows only of this kind, and so leaves alone the devices that were met since.
+void DeviceTypesController::doChangeVersions(const QString &key, const DeviceTypeVersions &versions)
+{
+    DeviceTypeSet types = deviceTypes_;
+    const DeviceTypeVersions former = std::exchange(types[key], versions);
+    if (versions.empty())
+        types.erase(key);
+    if (!setProperty(QVariant::fromValue(types), "DeviceTypes"))
+        return;
+    const UndoStep joinsNoOther;
+    CorvaneUndoManager::currentUndoManager()->registerUndo(shared_from_this(), "doChangeVersions",
+                                                           [=, this] { doChangeVersions(key, former); });
 }
 
 QVariantMap DeviceTypesController::dictRepresentation() const { return dictRepresentationOf(deviceTypes_); }

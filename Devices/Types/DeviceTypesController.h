@@ -73,6 +73,7 @@ private:
     static const Setting settings[];
     QVariant storedDeviceTypes() const { return QVariant::fromValue(deviceTypes_); }
     bool takeDeviceTypes(const QVariant &types);
+    void doChangeVersions(const QString &key, const DeviceTypeVersions &versions);
 };
 
 /// From the device type that came into use, or from nobody when several changed.

@@ -86,6 +86,7 @@ constexpr Row rows[] = {
     {Command::NewVirtualTablet, "New Virtual Tablet"},
     {Command::NewVirtualJoystick, "New Virtual Joystick"},
     {Command::EnableItems, "Enable"},
+    {Command::CopyIdentifier, "Copy Identifier"},
 
     // Pages
     {Command::TogglePage, "Enable Page"},

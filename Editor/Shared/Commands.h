@@ -56,6 +56,7 @@ enum class Command {
     NewVirtualTablet,
     NewVirtualJoystick,
     EnableItems,
+    CopyIdentifier,
 
     // Pages
     TogglePage,

@@ -1,6 +1,6 @@
 #include "Editor/Transfer/ExportFile.h"
 
-#include "Devices/Types/DeviceType.h"
+#include "Devices/Types/KnownDevicesController.h"
 #include "Editor/Transfer/ItemTransfer.h"
 #include "Platform/Log.h"
 #include "Platform/PropertyLists/PropertyList.h"
@@ -57,6 +57,23 @@ QVariantMap contentOf(const Items &items, const QString &userDescription)
             RootGroup::defaultRootGroup()->sharedValueController().dictionaryRepresentation(
                 std::set(used.begin(), used.end()));
     return content;
+}
+
+static QString nameOf(const DeviceType &type)
+{
+    return formatted("%@ %@", type.manufacturer(), type.product());
+}
+
+QVariantMap contentOfDeviceTypes(const DeviceTypeVersions &types, const QString &userDescription)
+{
+    if (types.empty())
+        return {};
+    QVariantList items;
+    for (const auto &type : types)
+        items << type->scratchpadRepresentation();
+    return {{"DeviceType", items},
+            {"DeviceTypeInfo", QVariantMap{{"DeviceTypeName", nameOf(*types.front())},
+                                           {"DeviceTypeDescription", userDescription}}}};
 }
 
 QString fileNameFor(const QString &title)
@@ -165,13 +182,19 @@ std::optional<Import> read(const QString &path)
         if (auto type = DeviceType::withDictionary(dictionary, oldestDeviceTypeVersion))
             import.deviceTypes.push_back(std::move(type));
     }
-    if (!import.deviceTypes.empty()) {
-        const DeviceType &first = *import.deviceTypes.front();
-        import.deviceTypeName = formatted("%@ %@", first.manufacturer(), first.product());
-    }
+    if (!import.deviceTypes.empty())
+        import.deviceTypeName = nameOf(*import.deviceTypes.front());
     takeText(import.deviceTypeName, content["DeviceTypeInfo"], "DeviceTypeName");
     takeText(import.deviceTypeDescription, content["DeviceTypeInfo"], "DeviceTypeDescription");
     return import;
+}
+
+void importDeviceTypes(const Import &import)
+{
+    // Types that only came along with programming are not listed until such a device is met.
+    const auto group = as<ElementCollection>(import.rootGroup->childAtIndex(0));
+    KnownDevicesController::sharedController().importDeviceTypes(import.deviceTypes,
+                                                                 group && group->children().empty());
 }
 
 } // namespace ExportFile

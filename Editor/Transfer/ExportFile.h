@@ -10,6 +10,8 @@ namespace ExportFile
 
 /// The items and all that they depend on. Empty without items.
 QVariantMap contentOf(const ProgrammingItems::Items &items, const QString &userDescription);
+QVariantMap contentOfDeviceTypes(const std::vector<std::shared_ptr<DeviceType>> &types,
+                                 const QString &userDescription);
 
 /// The name to propose for a file about something with that title. Titles come from other people's files too,
 /// so it names no folder.
@@ -28,5 +30,7 @@ struct Import {
 
 /// Nothing when it is no such file. What can't be used in one is left out.
 std::optional<Import> read(const QString &path);
+/// Merges its device types into the user's, for good. To be called while its programming is still in it.
+void importDeviceTypes(const Import &import);
 
 } // namespace ExportFile

@@ -1,6 +1,7 @@
 #include "Editor/Workspace/WorkspaceView.h"
 
 #include "Editor/Workspace/CollectionWSController.h"
+#include "Editor/Workspace/ControllersController.h"
 #include "Editor/Workspace/GroupPageController.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
@@ -103,6 +104,7 @@ WorkspaceView::WorkspaceView(QWidget *toolButtons, QWidget *parent)
     right->setMinimumHeight(barHeight);
 
     categories_.push_back(std::make_unique<GroupPageController>(*this, *this));
+    categories_.push_back(std::make_unique<ControllersController>(*this));
     for (const auto &category : categories_) {
         categoryPopUp_->addItem(category->title());
         lists_->addWidget(category->listView());

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "Basics/CorvaneUndoManager.h"
+#include "Devices/Types/KnownDevicesController.h"
+#include "Devices/UsedDevices.h"
+#include "Editor/Forms/FormTrial.h"
+#include "Editor/Shared/Commands.h"
+#include "Editor/Shared/Selection.h"
+#include "Editor/Workspace/CollectionWSController.h"
+#include "Editor/Workspace/WorkspaceView.h"
+#include "Kit/Look.h"
+#include "Programming/Tree/RootGroup.h"
+#include "Support/Sources.h"
+#include "Support/TestMachine.h"
+#include "Support/Windows.h"
+
+#include <QApplication>
+#include <QListWidget>
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+/// The workspace over an empty programming.
+class PaneWindow : public testing::Test
+{
+protected:
+    PaneWindow()
+    {
+        Look::install();
+        takeSheetPalette();
+        root->hierarchyDidChange();
+        root->enable();
+        view.resize(900, 600);
+        view.show();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&view));
+    }
+    ~PaneWindow() override
+    {
+        root->removeAllChildren();
+        settle();
+        undoManager->removeAllActions();
+    }
+
+    void settle() const
+    {
+        for (int turn = 0; turn < 2; ++turn) {
+            testMachine().settle();
+            undoManager->endTurn();
+            QApplication::processEvents();
+            QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        }
+    }
+    void undo() const
+    {
+        undoManager->undo();
+        settle();
+    }
+
+    /// The model as one of the pads, under that name.
+    static Platform::HIDModel padNamed(const QString &name, Platform::HIDModel model = HIDModels::pad())
+    {
+        model.vendorID = vendorOfPads;
+        model.productID = quint16(0x7000 + name[0].unicode());
+        model.manufacturer = "A.B. Tools";
+        model.product = name;
+        model.version = 0x10A;
+        return model;
+    }
+    std::shared_ptr<HIDActivitySource> attach(Platform::SimulatedHID &device)
+    {
+        const auto source = Sources::attach(device, nextPort_ += 0x1'0000);
+        settle();
+        return source;
+    }
+
+    QListWidget &types() const { return named<QListWidget>(view, "Device Types"); }
+    void chooseTypes(std::initializer_list<int> rows) const
+    {
+        Platform::post(EditorControllerCategoryRequestNotification, nullptr,
+                       {{EditorControllerCategoryTag, 1}});
+        types().clearSelection();
+        for (const int row : rows)
+            types().item(row)->setSelected(true);
+        settle();
+    }
+
+    WorkspaceView view{new QWidget};
+    const std::shared_ptr<RootGroup> root = RootGroup::defaultRootGroup();
+    const std::shared_ptr<CorvaneUndoManager> undoManager = CorvaneUndoManager::currentUndoManager();
+    KnownDevicesController &known = KnownDevicesController::sharedController();
+
+private:
+    quint32 nextPort_ = Platform::SimulatedHID::firstPort;
+};
