@@ -1,19 +1,20 @@
 #include "Platform/Log.h"
 #include "Programming/Arithmetic/ValueRange.h"
 #include "Programming/Logic/ToggleElement.h"
+#include "Programming/Page/BlockChoices.h"
 
 #include <cstdlib>
 
 using namespace Platform;
 using enum ConnectionType;
 
+using namespace CountingChoices;
+
 namespace
 {
 
 const NotificationName IntegerDeltaElementPropertyChanged{"IntegerDeltaElementPropertyChanged"};
 
-/// What a step beyond a limit does.
-enum AtLimit { Remain, ResetToInitial, Rollover };
 constexpr Limit firstAtLimit{Remain, "atLimit >= Remain"};
 constexpr Limit lastAtLimit{Rollover, "atLimit <= Rollover"};
 constexpr KnownText atLimitLines[] = {"At Limit: Remain at limit", "At Limit: Reset to initial value",

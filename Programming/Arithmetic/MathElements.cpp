@@ -1,9 +1,11 @@
 #include "Programming/Arithmetic/ValueRange.h"
 #include "Programming/Logic/LogicElement.h"
+#include "Programming/Page/BlockChoices.h"
 #include "Programming/Page/PageController.h"
 
 using namespace Platform;
 using enum ConnectionType;
+using namespace MathChoices;
 
 /// Base of the blocks that calculate with one to four numbers and perhaps a constant.
 class MathElement : public ActionElement
@@ -116,7 +118,6 @@ protected:
 private:
     static const Setting settings[];
     static constexpr quint64 mostInputs = 4;
-    enum Rounding { Nearest, Up, Down };
     qint64 rounding_ = Nearest;
 };
 
@@ -370,10 +371,10 @@ protected:
 
 private:
     static const Setting settings[];
-    QVariant outputSignType() const { return qint64(hasSignOfDivisor_); }
+    QVariant outputSignType() const { return qint64(hasSignOfDivisor_ ? OfDivisor : OfDividend); }
     bool changeOutputSignTypeTo(const QVariant &value)
     {
-        const bool ofDivisor = integerValue(value) == 1;
+        const bool ofDivisor = integerValue(value) == OfDivisor;
         return ofDivisor != std::exchange(hasSignOfDivisor_, ofDivisor);
     }
 
@@ -444,6 +445,7 @@ private:
         bool holds[3]; ///< for a first input that is less, equal and greater
         KnownText line;
     };
+    /// In the order of `Comparison`.
     static constexpr Operation operations[] = {{">", {0, 0, 1}, "Operator: Greater Than"},
                                                {">=", {0, 1, 1}, "Operator: Greater Than or Equal To"},
                                                {"==", {0, 1, 0}, "Operator: Equal To"},
@@ -452,15 +454,15 @@ private:
     static constexpr char knownOperation[] =
         "_operation >= ComparatorElement_GreaterThan && _operation <= ComparatorElement_LessThan";
 
-    qint64 operation_ = 2;
+    qint64 operation_ = Equal;
     bool reportAll_ = false;
 };
 
 const Setting ComparatorElement::settings[] = {
     {.key = "Operation",
      .field = &ComparatorElement::operation_,
-     .minimum = Limit{0, knownOperation},
-     .maximum = Limit{std::size(operations) - 1, knownOperation},
+     .minimum = Limit{Greater, knownOperation},
+     .maximum = Limit{Less, knownOperation},
      .touches = Face},
     {.key = "ReportAll", .field = &ComparatorElement::reportAll_},
 };

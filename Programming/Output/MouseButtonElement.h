@@ -9,6 +9,8 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
+    enum Action { ButtonDown, ButtonUp, SingleClick, DoubleClick, TripleClick, None };
+
     QStringList settingsLines() const override;
 
 protected:
@@ -17,7 +19,6 @@ protected:
 
 private:
     static const Setting settings[];
-    enum Action { ButtonDown, ButtonUp, SingleClick, DoubleClick, TripleClick, None };
     TaskLists taskListsOfAction(qint32 action) const;
     /// Whether it presses a button that the user needs to work in the editor.
     QVariant hasMouseDownAction() const;

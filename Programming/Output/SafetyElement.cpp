@@ -2,8 +2,11 @@
 #include "Output/Driver/MasterDriverInterface.h"
 #include "Output/VirtualDesktop/VirtualDesktop.h"
 #include "Programming/Page/ActionElement.h"
+#include "Programming/Page/BlockChoices.h"
 #include "Programming/Tree/KeepsUnknownKeys.h"
 #include "Programming/Tree/RootGroup.h"
+
+using namespace SafetyChoices;
 
 const Platform::NotificationName SafetyElementChanged{"SafetyElementChanged"};
 
@@ -44,7 +47,6 @@ protected:
 
 private:
     static const Setting settings[];
-    enum Action { NoAction, MasterDisable, ResetKeyboard, ResetMouse };
 
     static void disableAll()
     {

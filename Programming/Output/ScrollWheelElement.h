@@ -9,6 +9,9 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
+    enum Index { Vertical, Horizontal, Third };
+    enum Direction { Up, Down }; ///< of the horizontal wheel left and right
+
     QStringList settingsLines() const override;
 
 protected:
@@ -17,8 +20,6 @@ protected:
 
 private:
     static const Setting settings[];
-    enum Index { Vertical, Horizontal, Third };
-    enum Direction { Up, Down }; ///< of the horizontal wheel left and right
 
     qint32 index_ = Vertical;
     qint32 direction_ = Up;

@@ -9,6 +9,8 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
+    enum CancelAction { Cancel, Continue };
+
     bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
     void determineInitialValue() override;
     QStringList settingsLines() const override;
@@ -20,7 +22,6 @@ protected:
 
 private:
     static const Setting settings[];
-    enum CancelAction { Cancel, Continue };
     enum class State { Idle, Timing, Expired, On };
 
     double interval_ = 1;

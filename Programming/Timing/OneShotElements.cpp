@@ -1,9 +1,12 @@
 #include "Platform/Machine.h"
+#include "Programming/Page/BlockChoices.h"
 #include "Programming/Timing/TimingElement.h"
 
 #include <cmath>
 
 using namespace Platform;
+
+using namespace PulseCountChoices;
 
 namespace
 {
@@ -120,7 +123,6 @@ protected:
 
 private:
     static const Setting settings[];
-    enum OffMode { Immediate, InputOff, UnchangedForInterval, OnForInterval, OffForInterval };
 
     bool completesCount()
     {

@@ -1,4 +1,5 @@
 #include "Editor/Inspector/Panels/Panels.h"
+#include "Programming/Page/BlockChoices.h"
 
 namespace Inspector
 {
@@ -27,13 +28,13 @@ std::vector<Panel> arithmeticPanels()
                             CheckBox{"Divisor Input", 2, 1},
                             "Check to include a divisor input on the building block"}};
     const Controls rounding{{"Rounding", "Rounding",
-                             RadioButtons{{{0, "Nearest",
+                             RadioButtons{{{stored(MathChoices::Nearest), "Nearest",
                                             "Round the result to the nearest whole number\n\"0.5\" becomes "
                                             "\"1\"\n\"-0.5\" becomes \"-1\""},
-                                           {1, "Up",
+                                           {stored(MathChoices::Up), "Up",
                                             "Round the result to the next higher whole number\n\"0.5\" "
                                             "becomes \"1\"\n\"-0.5\" becomes \"0\""},
-                                           {2, "Down",
+                                           {stored(MathChoices::Down), "Down",
                                             "Round the result to the next lower whole number\n\"0.5\" "
                                             "becomes \"0\"\n\"-0.5\" becomes \"-1\""}}}}};
     return {
@@ -56,18 +57,18 @@ std::vector<Panel> arithmeticPanels()
          divisor + constant(Number::Whole, 1) +
              Controls{{"Sign", "IntegerRemainderElementProperty_OutputSignType",
                        RadioButtons{
-                           {{0, "Of the Dividend",
+                           {{stored(MathChoices::OfDividend), "Of the Dividend",
                              "When selected, the output value will have the same sign as the dividend"},
-                            {1, "Of the Divisor",
+                            {stored(MathChoices::OfDivisor), "Of the Divisor",
                              "When selected, the output value will have the same sign as the divisor"}}}}}},
         {"ComparatorPropertiesController",
          {"ComparatorElement"},
          {{"Operator", "Operation",
-           PopUp{{{0, "Greater Than"},
-                  {1, "Greater Than or Equal To"},
-                  {2, "Equal To"},
-                  {3, "Less Than or Equal To"},
-                  {4, "Less Than"}}},
+           PopUp{{{stored(MathChoices::Greater), "Greater Than"},
+                  {stored(MathChoices::GreaterOrEqual), "Greater Than or Equal To"},
+                  {stored(MathChoices::Equal), "Equal To"},
+                  {stored(MathChoices::LessOrEqual), "Less Than or Equal To"},
+                  {stored(MathChoices::Less), "Less Than"}}},
            "The type of comparison that will be performed"},
           {{},
            "ReportAll",

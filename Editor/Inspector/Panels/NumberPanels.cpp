@@ -5,6 +5,7 @@
 #include "Kit/Look.h"
 #include "Kit/Widgets.h"
 #include "Programming/Arithmetic/MappingElements.h"
+#include "Programming/Page/BlockChoices.h"
 
 #include <QHeaderView>
 #include <QLineEdit>
@@ -202,13 +203,13 @@ std::vector<Panel> numberPanels()
                   {"Initial Value", "InitialValue", elementValue, "The counter will begin at this value"}} +
              limits +
              Controls{{"At Limit", "LimitOption",
-                       RadioButtons{{{0, "Remain",
+                       RadioButtons{{{stored(CountingChoices::Remain), "Remain",
                                       "When attempting to count beyond the final/initial number, the output "
                                       "will remain at the final/initial number"},
-                                     {1, "Reset",
+                                     {stored(CountingChoices::ResetToInitial), "Reset",
                                       "When attempting to count beyond the final/initial number, the output "
                                       "will reset to the initial/final number"},
-                                     {2, "Roll Over",
+                                     {stored(CountingChoices::Rollover), "Roll Over",
                                       "When attempting to count beyond the final/initial number, the output "
                                       "will rollover to the other limit"}}}}}},
         {"AccumulatorPropertiesController",
@@ -217,13 +218,13 @@ std::vector<Panel> numberPanels()
              {"Initial Value", "InitialValue", elementValue, "The accumulator will begin at this value"}} +
              limits +
              Controls{{"At Limit", "LimitBehavior",
-                       RadioButtons{{{0, "Remain",
+                       RadioButtons{{{stored(CountingChoices::Remain), "Remain",
                                       "When attempting to accumulate beyond the final/initial number, the "
                                       "output will remain at the final/initial number"},
-                                     {1, "Reset",
+                                     {stored(CountingChoices::ResetToInitial), "Reset",
                                       "When attempting to accumulate beyond the final/initial number, the "
                                       "output will reset to the initial/final number"},
-                                     {2, "Roll Over",
+                                     {stored(CountingChoices::Rollover), "Roll Over",
                                       "When attempting to accumulate beyond the final/initial number, the "
                                       "output will rollover to the other limit"}}}},
                       resetInput()}},

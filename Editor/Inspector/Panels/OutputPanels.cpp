@@ -1,5 +1,7 @@
 #include "Editor/Inspector/Panels/Panels.h"
 #include "Editor/Inspector/Panels/SoundMenu.h"
+#include "Programming/Output/MouseButtonElement.h"
+#include "Programming/Output/ScrollWheelElement.h"
 
 namespace Inspector
 {
@@ -17,9 +19,11 @@ std::vector<Choice> mouseButtons(const Values &)
 
 std::vector<Choice> wheelDirections(const Values &values)
 {
-    if (values.value("Wheel Index").toInt() == 1)
-        return {{0, "Left Direction"}, {1, "Right Direction"}};
-    return {{0, "Up Direction"}, {1, "Down Direction"}};
+    if (values.value("Wheel Index").toInt() == ScrollWheelElement::Horizontal)
+        return {{stored(ScrollWheelElement::Up), "Left Direction"},
+                {stored(ScrollWheelElement::Down), "Right Direction"}};
+    return {{stored(ScrollWheelElement::Up), "Up Direction"},
+            {stored(ScrollWheelElement::Down), "Down Direction"}};
 }
 
 QString mouseDownNote(const Values &values)
@@ -34,12 +38,12 @@ QString mouseDownNote(const Values &values)
 
 std::vector<Panel> outputPanels()
 {
-    const PopUp mouseAction{{{5, "None"},
-                             {0, "Button Down"},
-                             {1, "Button Up"},
-                             {2, "Single Click"},
-                             {3, "Double Click"},
-                             {4, "Triple Click"}}};
+    const PopUp mouseAction{{{stored(MouseButtonElement::None), "None"},
+                             {stored(MouseButtonElement::ButtonDown), "Button Down"},
+                             {stored(MouseButtonElement::ButtonUp), "Button Up"},
+                             {stored(MouseButtonElement::SingleClick), "Single Click"},
+                             {stored(MouseButtonElement::DoubleClick), "Double Click"},
+                             {stored(MouseButtonElement::TripleClick), "Triple Click"}}};
     const PopUp sound{SoundMenu::choices, SoundMenu::itemFor, SoundMenu::play};
     return {
         {"MouseButtonPropertiesController",
@@ -52,7 +56,9 @@ std::vector<Panel> outputPanels()
           {{}, nullptr, Remark{mouseDownNote}}}},
         {"ScrollWheelPropertiesController",
          {"ScrollWheelElement"},
-         {{"Wheel", "Wheel Index", RadioButtons{{{0, "Vertical Wheel"}, {1, "Horizontal Wheel"}}},
+         {{"Wheel", "Wheel Index",
+           RadioButtons{{{stored(ScrollWheelElement::Vertical), "Vertical Wheel"},
+                         {stored(ScrollWheelElement::Horizontal), "Horizontal Wheel"}}},
            "The building block will simulate this scroll wheel"},
           {"Direction", "Wheel Direction", RadioButtons{wheelDirections},
            "The building block will turn the scroll wheel in this direction"},

@@ -4,7 +4,9 @@
 #include "Editor/Transfer/ItemTransfer.h"
 #include "Kit/Layout.h"
 #include "Kit/Widgets.h"
+#include "Programming/Modifiers/ModifierElement.h"
 #include "Programming/Output/PropertyElement.h"
+#include "Programming/Page/BlockChoices.h"
 
 #include <QDropEvent>
 
@@ -101,7 +103,10 @@ Controls collection() { return {{"Name", "Title", TextField::Title, "The name of
 
 std::vector<Panel> programmingPanels()
 {
-    const PopUp action{{{0, "Do Nothing"}, {1, "Enable"}, {2, "Disable"}, {3, "Toggle"}}};
+    const PopUp action{{{stored(PropertyElement::NoAction), "Do Nothing"},
+                        {stored(PropertyElement::Enable), "Enable"},
+                        {stored(PropertyElement::Disable), "Disable"},
+                        {stored(PropertyElement::Toggle), "Toggle"}}};
     const auto reset = [](PropertiesController &form) {
         for (const auto &page : form.elements())
             static_cast<ElementCollection &>(*page).resetChildValues();
@@ -110,7 +115,10 @@ std::vector<Panel> programmingPanels()
         {"ModifierPropertiesController",
          {"ModifierElement"},
          {{"Name", "Name", TextField::Line, "Name of the modifier"},
-          {"Visibility", "Scope", RadioButtons{{{0, "All Pages"}, {1, "This Group"}, {2, "This Page"}}},
+          {"Visibility", "Scope",
+           RadioButtons{{{stored(ModifierElement::Global), "All Pages"},
+                         {stored(ModifierElement::Group), "This Group"},
+                         {stored(ModifierElement::Page), "This Page"}}},
            "The pages on which this modifier will be available to other building blocks"}}},
         {"PropertyElementPropertiesController",
          {"PropertyElement"},
@@ -123,10 +131,10 @@ std::vector<Panel> programmingPanels()
         {"SafetyPropertiesController",
          {"SafetyElement"},
          {{"Action", "Action",
-           RadioButtons{{{0, "Do Nothing"},
-                         {1, "Master Disable"},
-                         {2, "Reset Internal Keyboard"},
-                         {3, "Reset Internal Mouse"}}},
+           RadioButtons{{{stored(SafetyChoices::NoAction), "Do Nothing"},
+                         {stored(SafetyChoices::MasterDisable), "Master Disable"},
+                         {stored(SafetyChoices::ResetKeyboard), "Reset Internal Keyboard"},
+                         {stored(SafetyChoices::ResetMouse), "Reset Internal Mouse"}}},
            "This action is performed when the building block input turns ON"}}},
         {"PagePropertiesController",
          {"ElementPage"},

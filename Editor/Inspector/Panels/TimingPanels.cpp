@@ -1,4 +1,6 @@
 #include "Editor/Inspector/Panels/Panels.h"
+#include "Programming/Page/BlockChoices.h"
+#include "Programming/Timing/DelayElement.h"
 
 #include <cmath>
 
@@ -13,15 +15,16 @@ constexpr NumberField seconds{Number::Hundredths, "s"};
 std::vector<Choice> pulseCountEnds(const Values &values)
 {
     if (!values.contains("ClickInterval"))
-        return {{1, "turns OFF"},
-                {2, "does not change for selected Time Interval"},
-                {3, "remains ON for selected Time Interval"},
-                {4, "remains OFF for selected Time Interval"}};
+        return {
+            {stored(PulseCountChoices::InputOff), "turns OFF"},
+            {stored(PulseCountChoices::UnchangedForInterval), "does not change for selected Time Interval"},
+            {stored(PulseCountChoices::OnForInterval), "remains ON for selected Time Interval"},
+            {stored(PulseCountChoices::OffForInterval), "remains OFF for selected Time Interval"}};
     const QString interval = textFromNumber(values["ClickInterval"].toDouble(), Number::Hundredths);
-    return {{1, "turns OFF"},
-            {2, "does not change for %@ s", {}, interval},
-            {3, "remains ON for %@ s", {}, interval},
-            {4, "remains OFF for %@ s", {}, interval}};
+    return {{stored(PulseCountChoices::InputOff), "turns OFF"},
+            {stored(PulseCountChoices::UnchangedForInterval), "does not change for %@ s", {}, interval},
+            {stored(PulseCountChoices::OnForInterval), "remains ON for %@ s", {}, interval},
+            {stored(PulseCountChoices::OffForInterval), "remains OFF for %@ s", {}, interval}};
 }
 
 } // namespace
@@ -38,9 +41,10 @@ std::vector<Panel> timingPanels()
          {{"Duration", "Interval", seconds,
            "The output will turn ON this amount of time after the input turns ON"},
           {"OFF Action", "Cancel Action",
-           RadioButtons{
-               {{0, "Cancel Delay", "The delay will be canceled if the input turns OFF"},
-                {1, "Continue Delay", "The delay will continue to run even if the input turns OFF"}}}}}},
+           RadioButtons{{{stored(DelayElement::Cancel), "Cancel Delay",
+                          "The delay will be canceled if the input turns OFF"},
+                         {stored(DelayElement::Continue), "Continue Delay",
+                          "The delay will continue to run even if the input turns OFF"}}}}}},
         {"DwellPropertiesController",
          {"DwellElement"},
          {{"Duration", "DwellTime", seconds,
@@ -79,7 +83,8 @@ std::vector<Panel> timingPanels()
           {{}, "ClickInterval", interval},
           {{}, nullptr, Tab{"Turn OFF"}},
           {"Turn OFF", "OffMode",
-           RadioButtons{{{0, "Immediately", "Turn the output OFF immediately after it turns ON"},
+           RadioButtons{{{stored(PulseCountChoices::Immediate), "Immediately",
+                          "Turn the output OFF immediately after it turns ON"},
                          {{}, "By the Input", "Turn the output OFF based on the input value"}}}},
           {"When the input", "OffMode", PopUp{pulseCountEnds}, {}, isOn("OffMode")}}},
     };
