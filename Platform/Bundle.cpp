@@ -1,5 +1,7 @@
 #include "Platform/Bundle.h"
 
+#include "Platform/Words.h"
+
 #include <QFileInfo>
 #include <QLocale>
 #include <QTranslator>
@@ -51,7 +53,7 @@ QString resource(const QString &name)
 QString localized(const QString &english)
 {
     const QString translation = currentTranslator()->translate(context, english.toUtf8());
-    return translation.isEmpty() ? english : translation;
+    return inOwnWords(translation.isEmpty() ? english : translation);
 }
 
 void setTranslations(const QString &folder, const QLocale &user) { currentTranslator() = load(folder, user); }

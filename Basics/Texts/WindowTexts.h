@@ -112,8 +112,8 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "ON Keys"), QT_TRANSLATE_NOOP("Gantrix", "OFF Keys"),
     QT_TRANSLATE_NOOP("Gantrix", "Capture %@"), QT_TRANSLATE_NOOP("Gantrix", "Clear %@"),
     QT_TRANSLATE_NOOP("Gantrix", "Press %@"), QT_TRANSLATE_NOOP("Gantrix", "Release %@"),
-    QT_TRANSLATE_NOOP("Gantrix", "⇧ Shift"), QT_TRANSLATE_NOOP("Gantrix", "⌃ Control"),
-    QT_TRANSLATE_NOOP("Gantrix", "⌥ Alt"), QT_TRANSLATE_NOOP("Gantrix", "⌘ Super"),
+    QT_TRANSLATE_NOOP("Gantrix", "Shift"), QT_TRANSLATE_NOOP("Gantrix", "Ctrl"),
+    QT_TRANSLATE_NOOP("Gantrix", "Alt"), QT_TRANSLATE_NOOP("Gantrix", "Super"),
     QT_TRANSLATE_NOOP("Gantrix", "Behavior"), QT_TRANSLATE_NOOP("Gantrix", "Press and Hold"),
     QT_TRANSLATE_NOOP("Gantrix", "One-Shot"),
 

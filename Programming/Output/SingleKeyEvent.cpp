@@ -3,6 +3,7 @@
 #include "Output/KeyboardLayout/KeyboardLayoutController.h"
 #include "Peribus/HIDNameFinder.h"
 #include "Platform/PropertyLists/Values.h"
+#include "Platform/Words.h"
 
 #include <algorithm>
 
@@ -82,7 +83,7 @@ QString SingleKeyEvent::keySourceStringForUsage(quint32 usage, quint32 usagePage
     if (usagePage != keyboardPage)
         return {};
     const auto *named = std::ranges::find(keyNames, usage, [](const auto &each) { return each.usage; });
-    return named != std::end(keyNames) ? QString(named->name)
+    return named != std::end(keyNames) ? inOwnWords(named->name)
                                        : KeyboardLayoutController::stringForRawKeyCode(usage, 0);
 }
 

@@ -1,4 +1,15 @@
 #include "Basics/Localizers.h"
+#include "Basics/Texts/ElementTexts.h"
+#include "Basics/Texts/HelpTexts.h"
+#include "Basics/Texts/OtherTexts.h"
+#include "Basics/Texts/PaletteTexts.h"
+#include "Basics/Texts/StringTexts.h"
+#include "Basics/Texts/ToolTipTexts.h"
+#include "Basics/Texts/ToolbarTexts.h"
+#include "Basics/Texts/WindowTexts.h"
+#include "Platform/Bundle.h"
+
+#include <QRegularExpression>
 
 #include <gtest/gtest.h>
 
@@ -38,4 +49,25 @@ TEST(Localizers, tellAMissingTextFromANumberPastTheEnd)
     EXPECT_TRUE(PaletteLocalizer::stringWithIndex(263).isNull());
     EXPECT_TRUE(ElementLocalizer::stringWithIndex(309).isNull());
     EXPECT_TRUE(ToolbarLocalizer::stringWithIndex(22).isNull());
+}
+
+TEST(Localizers, noTextIsShownWithANameOfTheOtherSystem)
+{
+    std::vector<std::string_view> all(std::begin(otherTexts), std::end(otherTexts));
+    all.insert(all.end(), std::begin(windowTexts), std::end(windowTexts));
+    for (const auto table : std::initializer_list<std::span<const NumberedText>>{
+             elementTexts, paletteTexts, stringTexts, toolTipTexts, toolbarTexts})
+        for (const NumberedText &row : table)
+            all.push_back(row.english);
+    for (const HelpText &row : helpTexts)
+        all.insert(all.end(), {row.english, row.title ? row.title : ""});
+
+    const QRegularExpression foreign(
+        R"(Apple|Finder|\bMac|OS X|System Preferences|/Library|Command-|Option-|[⌃⇧⌥⌘]|\ban [Ss]cript)");
+    for (const std::string_view english : all) {
+        const QString shown = Platform::Bundle::localized(QString::fromUtf8(english));
+        EXPECT_FALSE(shown.contains(foreign)) << shown.toStdString();
+    }
+    EXPECT_EQ(localized("Opens a Finder item"), "Opens a file or folder");
+    EXPECT_EQ(localized("Runs an AppleScript"), "Runs a script");
 }

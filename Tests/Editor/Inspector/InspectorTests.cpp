@@ -139,7 +139,7 @@ TEST_F(InspectorWindow, EveryKindOfBlockHasAPanelAndHelpAndAMixOfOneFamilyHasThe
     };
     EXPECT_EQ(titleOfMix("ButtonElement", "AxisElement"), "Device Control");
     EXPECT_EQ(titleOfMix("VirtualButtonElement", "VirtualAxisElement"), "Virtual Device Control");
-    EXPECT_EQ(titleOfMix("BooleanAppleScriptElement", "IntegerAppleScriptElement"), "AppleScript");
+    EXPECT_EQ(titleOfMix("BooleanAppleScriptElement", "IntegerAppleScriptElement"), "Script");
     EXPECT_EQ(titleOfMix("ButtonElement", "VirtualButtonElement"), "");
 }
 

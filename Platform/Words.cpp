@@ -1,0 +1,46 @@
+#include "Platform/Words.h"
+
+namespace
+{
+
+/// A phrase stands before the words in it.
+constexpr struct {
+    QStringView theirs, ours;
+} words[] = {
+    {u"an AppleScript", u"a script"},
+    {u"the AppleScript,", u"the script,"},
+    {u"the AppleScript from", u"the script from"},
+    {u"AppleScript was", u"script was"},
+    {u"AppleScript", u"Script"},
+
+    {u"an item in the Finder", u"a file or folder"},
+    {u"The Finder building block", u"The File or Folder building block"},
+    {u"open the Finder Item", u"open the file or folder"},
+    {u"Finder Item", u"File or Folder"},
+    {u"Finder item", u"file or folder"},
+    {u"the Finder", u"the file manager"},
+    {u"Finder", u"File Manager"},
+
+    {u"System Preferences", u"system"},
+    {u"Mac OS X", u"System"},
+
+    {u"Command-", u"Ctrl+"},
+    {u"⌃", u"Ctrl"},
+    {u"⇧", u"Shift"},
+    {u"⌥", u"Alt"},
+    {u"⌘", u"Super"},
+    {u"↩", u"Enter"},
+    {u"⌤", u"Enter"},
+    {u"⇥", u"Tab"},
+    {u"⇪", u"Caps"},
+};
+
+} // namespace
+
+QString Platform::inOwnWords(QString text)
+{
+    for (const auto &[theirs, ours] : words)
+        if (text.contains(theirs))
+            text.replace(theirs.toString(), ours.toString());
+    return text;
+}

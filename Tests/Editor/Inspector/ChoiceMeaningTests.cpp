@@ -1,0 +1,26 @@
+#include "Editor/Inspector/InspectorWindow.h"
+
+#include <QRadioButton>
+
+/// The generated tests can't know whether a title stands at the right value. The block's own words do.
+TEST_F(InspectorWindow, AChoiceDoesWhatItsTitleSays)
+{
+    const struct {
+        const char *className, *popUp, *choice, *blockSays;
+    } cases[] = {
+        {"ComparatorElement", "Operator", "Greater Than", "Operator: Greater Than"},
+        {"ComparatorElement", "Operator", "Less Than or Equal To", "Operator: Less Than or Equal To"},
+        {"IntegerQuotientElement", nullptr, "Up", "Rounding Method: ceil"},
+        {"IntegerQuotientElement", nullptr, "Down", "Rounding Method: floor"},
+        {"AccumulatorElement", nullptr, "Reset", "At Limit: Reset to initial value"},
+    };
+    for (const auto &[className, popUp, choice, blockSays] : cases) {
+        const Item block = make(className);
+        select({block});
+        if (popUp)
+            choose(control<QComboBox>(popUp), control<QComboBox>(popUp).findText(choice));
+        else
+            control<QRadioButton>(choice).click();
+        EXPECT_THAT(block->settingsLines(), testing::Contains(QString(blockSays)));
+    }
+}
