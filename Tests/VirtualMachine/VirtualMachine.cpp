@@ -24,7 +24,6 @@ void run(const QString &script, const QStringList &arguments)
 VirtualMachine::VirtualMachine(const QStringList &programs, const QString &command)
 {
     const QString kernel = BUILDS "/kernel";
-    run("fetch-kernel", {kernel});
     QTemporaryFile image;
     image.open();
     QStringList imageArguments{image.fileName(), kernel, command};
