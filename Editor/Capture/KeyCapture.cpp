@@ -1,6 +1,5 @@
 #include "Editor/Capture/KeyCapture.h"
 
-#include "Devices/DeviceCoordinator.h"
 #include "Devices/Types/ElementType.h"
 #include "Devices/Types/KnownDevicesController.h"
 #include "Editor/Capture/LiveEventsController.h"
@@ -59,22 +58,11 @@ std::optional<SingleKeyEvent> keyOfWindowEvent(const QKeyEvent &event)
 
 } // namespace
 
-struct KeyCapture::Listener : HIDEventHandler {
-    explicit Listener(KeyCapture &owner) : capture(owner) {}
-    void handleEvent(const HIDValueEvent &event, VXHIDElement *element) override
-    {
-        if (element)
-            capture.deviceEvent(event, *element);
-    }
-    KeyCapture &capture;
-};
-
 void KeyCapture::start()
 {
     stop();
     isRunning_ = true;
-    listener_ = std::make_shared<Listener>(*this);
-    registration_ = DeviceCoordinator::addHIDNotification(listener_);
+    listener_.start();
     qApp->installEventFilter(this);
 }
 
@@ -82,7 +70,7 @@ void KeyCapture::stop()
 {
     isRunning_ = false;
     lastKey_.reset();
-    registration_.reset();
+    listener_.stop();
     windowKeys_.clear();
     endTimer_.invalidate();
     qApp->removeEventFilter(this);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Devices/HIDEventHandler.h"
+#include "Editor/Capture/ControlListener.h"
 #include "Platform/Timer.h"
 #include "Programming/Output/SingleKeyEvent.h"
 
@@ -27,7 +27,6 @@ public:
     void stopAfter(SingleKeyEvent press);
 
 private:
-    struct Listener;
     bool eventFilter(QObject *receiver, QEvent *event) override;
     void deviceEvent(const HIDValueEvent &event, const HIDElement &element);
     void takeWindowKeys();
@@ -37,8 +36,8 @@ private:
     const Handler handler_;
     bool isRunning_ = false;
     std::optional<SingleKeyEvent> lastKey_;
-    std::shared_ptr<HIDEventHandler> listener_;
-    HIDRegistration registration_;
+    ControlListener listener_{ControlListener::AllDevices,
+                              [this](const UsedControl &used) { deviceEvent(used.event, used.element); }};
     std::optional<Platform::Moment> lastDeviceKey_;
     std::deque<SingleKeyEvent> windowKeys_;
     Platform::Timer windowKeysTimer_;
