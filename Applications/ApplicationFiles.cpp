@@ -1,9 +1,8 @@
 #include "Applications/ApplicationFiles.h"
 
-#include "Platform/DesktopEntries.h"
-
 #include <QDir>
 #include <QFileInfo>
+#include <QSet>
 #include <QStandardPaths>
 
 namespace
@@ -33,6 +32,13 @@ QString applicationOf(const QString &resolved)
         return vxw_enclosingAppBundleURL(resolved);
     const QString folder = folderOf(resolved);
     return folder.endsWith(programFolder) ? folder.chopped(qstrlen(programFolder)) : resolved;
+}
+
+Platform::DesktopEntries &desktopEntries()
+{
+    static Platform::DesktopEntries entries(
+        QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation));
+    return entries;
 }
 
 } // namespace
@@ -105,8 +111,28 @@ QString applicationIconForURL(const QString &path)
                                ? Platform::readDesktopEntry(path, Platform::Unlisted::Too)
                                : std::nullopt)
         return entry->icon;
-    static Platform::DesktopEntries entries(
-        QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation));
-    const Platform::DesktopEntry *entry = entries.entryFor(path, {});
+    const Platform::DesktopEntry *entry = desktopEntries().entryFor(path, {});
     return entry ? entry->icon : QString();
+}
+
+std::vector<Platform::DesktopEntry> installedApplications()
+{
+    std::vector<Platform::DesktopEntry> installed;
+    QSet<QString> identifiers;
+    for (const Platform::DesktopEntry &entry : desktopEntries().all())
+        if (!identifiers.contains(entry.identifier)) {
+            identifiers << entry.identifier;
+            installed.push_back(entry);
+        }
+    return installed;
+}
+
+bool entryStartsProgram(const QString &path, const QString &executable)
+{
+    const auto entry =
+        hasSuffix(path, "desktop") ? Platform::readDesktopEntry(path, Platform::Unlisted::Too) : std::nullopt;
+    if (!entry || entry->program.isEmpty())
+        return false;
+    const QString found = QStandardPaths::findExecutable(entry->program);
+    return executableURLMatchesTargetURL(found.isEmpty() ? entry->program : found, withoutLinks(executable));
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "Platform/DesktopEntries.h"
 
 /// Which application a program's file belongs to. An application is a folder "Name.app" whose program lies in
 /// its "Contents/MacOS", the desktop file that tells the desktop of it, or a program by itself. Documents
@@ -29,3 +29,9 @@ QString vxw_enclosingAppBundleURL(const QString &path);
 QString applicationNameForURL(const QString &path);
 /// Its icon's name in the icon theme, or the icon's path; empty when no desktop entry tells one.
 QString applicationIconForURL(const QString &path);
+
+/// Those of the desktop's menus. The user's own entries hide the system's.
+std::vector<Platform::DesktopEntry> installedApplications();
+/// Whether the first is a desktop file whose command is just that program. It is not where the program is a
+/// runtime, such as python3, which runs the applications of many.
+bool entryStartsProgram(const QString &entry, const QString &executable);

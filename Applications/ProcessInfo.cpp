@@ -104,8 +104,10 @@ std::shared_ptr<ProcessInfo> ProcessInfo::processInfoWithRunningApplication(cons
         if (info->URL_.endsWith(".app", Qt::CaseInsensitive))
             info->displayName_ = applicationNameForURL(info->URL_);
     } else {
-        // All Java programs share the runtime's file, but some have a desktop file of their own.
-        if (isJava && !application->bundle.isEmpty())
+        // All the programs of a runtime share its file, but some have a desktop file of their own.
+        const QString &bundle = application->bundle;
+        if (!bundle.isEmpty() &&
+            (isJava || (bundle.endsWith(".desktop") && !entryStartsProgram(bundle, executable))))
             info->URL_ = application->bundle;
         info->style_ = qint64(defaultStyleForURL(info->URL_));
     }

@@ -18,8 +18,24 @@ class CellList::View : public QTreeWidget
 {
 public:
     QPushButton *removeButton = nullptr;
+    bool hasClickedBox = false;
 
 private:
+    /// A click on the box of one of several selected rows is for all of them, and they stay selected.
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &index,
+                                                         const QEvent *event) const override
+    {
+        return hasClickedBox && event && event->type() == QEvent::MouseButtonRelease
+                   ? QItemSelectionModel::NoUpdate
+                   : QTreeWidget::selectionCommand(index, event);
+    }
+
+    void mousePressEvent(QMouseEvent *event) override
+    {
+        hasClickedBox = false;
+        QTreeWidget::mousePressEvent(event);
+    }
+
     /// The arrows go from cell to cell, and so does Tab while one is edited. In a tree they know only rows.
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override
     {
@@ -89,6 +105,7 @@ private:
         if (kind == Label || kind == Text || !cellAt(index).isEnabled || !presses(event, option, index))
             return false;
         const int state = cellAt(index).value.toInt();
+        list_.view_->hasClickedBox = kind != PopUp;
         if (kind == PopUp)
             showChoices(index, option.rect);
         else if (kind == ThreeWay)
@@ -148,17 +165,22 @@ private:
 
     void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
     {
-        QStyledItemDelegate::paint(painter, option, index);
         if (kindOf(index) != PopUp || !cellAt(index).isEnabled)
-            return;
-        QStyleOption arrow = option;
-        arrow.rect.setLeft(arrow.rect.right() - 14);
+            return QStyledItemDelegate::paint(painter, option, index);
+        QStyleOptionViewItem text = option, arrow = option;
+        text.rect.setRight(option.rect.right() - 14);
+        arrow.rect.setLeft(text.rect.right() + 1);
+        QStyledItemDelegate::paint(painter, text, index);
+        list_.style()->drawPrimitive(QStyle::PE_PanelItemViewItem, &arrow, painter, list_.view_);
         list_.style()->drawPrimitive(QStyle::PE_IndicatorArrowDown, &arrow, painter, list_.view_);
     }
 
     QSize sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const override
     {
-        return QStyledItemDelegate::sizeHint(option, index).expandedTo({0, 22});
+        const QSize size = QStyledItemDelegate::sizeHint(option, index);
+        if (list_.linesPerRow_ > 1)
+            return {size.width(), list_.linesPerRow_ * option.fontMetrics.lineSpacing() + 6};
+        return size.expandedTo({0, 22});
     }
 
     CellList &list_;
@@ -177,10 +199,10 @@ CellList::CellList(const QString &name, std::vector<Column> columns)
     view_->setHeaderHidden(std::ranges::all_of(columns_, &QString::isEmpty, &Column::title));
     view_->header()->setStretchLastSection(columns_.size() == 1);
     view_->header()->setSectionsMovable(false);
-    for (int index = 0; const auto &[title, kind, toolTip] : columns_) {
+    for (int index = 0; const auto &[title, kind, toolTip, isNarrow] : columns_) {
         view_->headerItem()->setText(index, title);
         view_->headerItem()->setToolTip(index, toolTip);
-        view_->header()->setSectionResizeMode(index++, kind == Check || kind == ThreeWay
+        view_->header()->setSectionResizeMode(index++, isNarrow || kind == Check || kind == ThreeWay
                                                            ? QHeaderView::ResizeToContents
                                                            : QHeaderView::Stretch);
     }
@@ -201,6 +223,12 @@ CellList::~CellList()
 }
 
 QTreeWidget &CellList::view() const { return *view_; }
+
+void CellList::setLinesPerRow(int lines)
+{
+    linesPerRow_ = lines;
+    view_->setWordWrap(lines > 1);
+}
 
 int CellList::indexOf(const QVariant &key) const
 {

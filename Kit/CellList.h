@@ -26,6 +26,7 @@ public:
         QString title = {}; ///< without any, the list has no header
         Kind kind = Label;
         QString toolTip = {};
+        bool isNarrow = false; ///< only as wide as its cells need, as a column of boxes is
     };
     struct Choice {
         QVariant value;
@@ -67,6 +68,8 @@ public:
     QPushButton *addRemoveButton(const std::function<void(const QVariantList &keys)> &remove,
                                  const QString &toolTip = {});
     QTreeWidget &view() const;
+    /// Long texts wrap then.
+    void setLinesPerRow(int lines);
 
     /// Never for a text that the user left untouched.
     std::function<void(const QVariant &key, int column, const QVariant &value)> edited;
@@ -84,6 +87,7 @@ private:
 
     const std::vector<Column> columns_;
     std::vector<Row> rows_;
+    int linesPerRow_ = 1;
     View *view_;
     QBoxLayout *buttons_;
 };

@@ -203,6 +203,12 @@ public:
         painter->restore();
     }
 
+    /// Four tabs must find room in an inspector.
+    int pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const override
+    {
+        return metric == PM_TabBarTabHSpace ? 14 : QProxyStyle::pixelMetric(metric, option, widget);
+    }
+
 private:
     static bool shows(const QStyleOption &option, State states) { return (option.state & states) == states; }
 

@@ -1,5 +1,7 @@
 #include "Platform/DesktopEntries.h"
 
+#include "Platform/ChildProcess.h"
+
 #include <QDirIterator>
 #include <QLocale>
 #include <QProcess>
@@ -76,6 +78,18 @@ std::optional<DesktopEntry> readDesktopEntry(const QString &path, Unlisted unlis
                         .needsTerminal = values.value("Terminal") == "true"};
 }
 
+/// On some file systems every file may be executed, so what it holds counts too.
+bool isApplicationFile(const QString &path)
+{
+    if (path.endsWith(".desktop"))
+        return readDesktopEntry(path, Unlisted::Too).has_value();
+    QFile file(path);
+    if (!isExecutableFile(path) || !file.open(QFile::ReadOnly))
+        return false;
+    const QByteArray beginning = file.read(4);
+    return beginning == "\177ELF" || beginning.startsWith("#!");
+}
+
 void DesktopEntries::readAgainWhenChanged()
 {
     QList<QDateTime> versions;
@@ -114,6 +128,12 @@ void DesktopEntries::readAgainWhenChanged()
                 fileName(QFileInfo(QStandardPaths::findExecutable(entry->program)).canonicalFilePath()));
         }
     }
+}
+
+const std::vector<DesktopEntry> &DesktopEntries::all()
+{
+    readAgainWhenChanged();
+    return entries_;
 }
 
 const DesktopEntry *DesktopEntries::entryFor(const QString &executable, const QString &windowClass)

@@ -30,6 +30,8 @@ enum class Unlisted { Not, Too };
 std::optional<DesktopEntry> readDesktopEntry(const QString &path, Unlisted unlisted = Unlisted::Not);
 /// The keys and values under "[group]" in a file of the desktop's form.
 QHash<QString, QString> readDesktopGroup(const QString &path, const QString &group);
+/// A desktop file, or a program.
+bool isApplicationFile(const QString &path);
 
 /// The applications that the desktop knows.
 class DesktopEntries
@@ -37,6 +39,8 @@ class DesktopEntries
 public:
     explicit DesktopEntries(const QStringList &folders) : folders_(folders) {}
 
+    /// In the order of the folders. Good until the next call.
+    const std::vector<DesktopEntry> &all();
     /// The entry that a running program belongs to, or null. Good until the next call.
     const DesktopEntry *entryFor(const QString &executable, const QString &windowClass);
 

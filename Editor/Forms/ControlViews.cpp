@@ -118,7 +118,7 @@ public:
             prepareField(field_);
         connect(field_, &QLineEdit::textEdited, this, [this](const QString &text) {
             isTyping_ = true;
-            field_->setPlaceholderText({});
+            field_->setPlaceholderText(localized(control_.placeholder));
             typed(text);
         });
         connect(field_, &QLineEdit::editingFinished, this, &FieldView::finishEditing);
@@ -135,7 +135,7 @@ public:
             if (!field_->hasFocus())
                 field_->setCursorPosition(0);
         }
-        field_->setPlaceholderText(value.isValid() ? QString() : differingText());
+        field_->setPlaceholderText(value.isValid() ? localized(control_.placeholder) : differingText());
     }
 
     void finishEditing() override
@@ -341,6 +341,8 @@ public:
             if (const QVariant value = own.isValid() ? own : controller_.neighbour(*this, 1).chosenValue();
                 value.isValid())
                 write(value);
+            if (kind_.lastOpensField && index + 1 == std::ssize(choices_))
+                controller_.neighbour(*this, 1).selectText();
         });
     }
 
@@ -628,6 +630,14 @@ void ControlView::addMain(QWidget *widget, int stretch)
     setFocusProxy(widget);
     if (const KnownText name = control_.label ? control_.label : control_.toolTip)
         widget->setAccessibleName(localized(name));
+}
+
+void ControlView::addGrowing(QWidget *widget)
+{
+    layout_->setDirection(QBoxLayout::TopToBottom);
+    widget->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
+    widget->setMinimumHeight(widget->minimumSizeHint().height());
+    addMain(widget);
 }
 
 QVariantList ControlView::valueOfEach() const

@@ -80,6 +80,7 @@ struct Choices : std::function<std::vector<Choice>(const Values &)> {
 
 struct RadioButtons {
     Choices choices;
+    bool lastOpensField = false; ///< the field below is then ready to be typed over
 };
 
 struct PopUp {
@@ -123,6 +124,7 @@ struct Heading {
 /// The rows that follow stand on a tab of this title.
 struct Tab {
     KnownText title;
+    std::function<bool(const Values &)> warnsWhen = {}; ///< it has the triangle then
 };
 
 struct Control;
@@ -149,7 +151,7 @@ Condition isOff(const char *property);
 /// It has that value in all of them.
 Condition equals(const char *property, const QVariant &value);
 
-/// Whose value shows where the objects differ.
+/// Whose value shows where the objects differ. The conditions of other rows see that one too.
 enum class Shown { None, First, Last };
 
 struct Control {
@@ -171,6 +173,8 @@ struct Control {
     std::function<QVariant(const Values &own)> read = {};
     /// ...and the properties that a new value changes there.
     std::function<Values(const QVariant &value, const Values &own)> write = {};
+    KnownText placeholder = {};   ///< of an empty line
+    bool takesWholeWidth = false; ///< its label stands above it
 };
 
 using Controls = std::vector<Control>;

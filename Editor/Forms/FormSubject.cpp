@@ -2,6 +2,8 @@
 
 #include "Basics/CorvaneUndoManager.h"
 #include "Platform/PropertyLists/Values.h"
+#include "Programming/Arithmetic/MappingElements.h"
+#include "Programming/Arithmetic/NumberTestElements.h"
 
 using namespace Platform;
 using Forms::Values;
@@ -21,6 +23,13 @@ Values valuesOf(const CorvaneElement &element)
     return values;
 }
 
+/// It may come a thousand times a second, and changes no setting. A view that shows it listens by itself.
+bool isLiveValue(const NotificationName &name)
+{
+    return name == AxisLimitElementInputChanged || name == AxisCalibElementInputChanged ||
+           name == ValueSelectorElementInputChanged;
+}
+
 } // namespace
 
 void FormSubject::tellChange() const
@@ -32,7 +41,10 @@ void FormSubject::tellChange() const
 SelectedObjects::SelectedObjects(Selection::Elements elements) : elements_(std::move(elements))
 {
     for (const auto &element : elements_)
-        observations_.observeAll(element.get(), [this](const Notification &) { tellChange(); });
+        observations_.observeAll(element.get(), [this](const Notification &notification) {
+            if (!isLiveValue(notification.name))
+                tellChange();
+        });
 }
 
 Values SelectedObjects::values(const char *onlyFor) const

@@ -1,6 +1,7 @@
 #include "Editor/Forms/PropertiesController.h"
 
 #include "Kit/Layout.h"
+#include "Kit/Look.h"
 
 #include <QLabel>
 #include <QScopedValueRollback>
@@ -142,7 +143,7 @@ QWidget *PropertiesController::withLabel(ControlView *view, QWidget *content, in
     const bool continuesRowAbove =
         std::holds_alternative<NumberField>(control.kind) || std::holds_alternative<PopUp>(control.kind);
     const int needed = content == view ? view->neededWidth() : content->minimumSizeHint().width();
-    const bool hasRoom = needed <= options_.width - labelWidth - gap;
+    const bool hasRoom = !control.takesWholeWidth && needed <= options_.width - labelWidth - gap;
     if (!control.label && !(continuesRowAbove && hasRoom))
         return content;
 
@@ -185,10 +186,28 @@ void PropertiesController::edit(const std::function<void(CorvaneElement &)> &cha
     updateViews();
 }
 
+void PropertiesController::showInstead(const Values &values)
+{
+    shownInstead_.insert(values);
+    update_.request();
+}
+
+void PropertiesController::stopShowing(const QStringList &properties)
+{
+    for (const QString &property : properties)
+        shownInstead_.remove(property);
+    update_.request();
+}
+
 void PropertiesController::updateViews()
 {
     update_.cancel();
     values_ = subject_->values();
+    for (const Row &row : rows_)
+        if (const Control *control = row.view ? &row.view->control() : nullptr;
+            control && control->whereDiffering != Shown::None && control->property && !control->read)
+            values_[control->property] = shownValue(*row.view);
+    values_.insert(shownInstead_);
     for (size_t index = 0; index < rows_.size(); ++index)
         if (rows_[index].whole)
             updateRow(controls_[index], rows_[index]);
@@ -208,6 +227,8 @@ void PropertiesController::updateRow(const Control &control, const Row &row)
             tabs_->setTabEnabled(index, isEnabled);
         if (tabs_->isTabVisible(index) != isShown)
             tabs_->setTabVisible(index, isShown);
+        if (const Condition &warns = std::get<Tab>(control.kind).warnsWhen)
+            tabs_->setTabIcon(index, warns(values) ? Look::listIcon("TriangleWarningIcon") : QIcon());
         return;
     }
     // Controls that join a row are enabled by themselves, and hidden with it.

@@ -40,6 +40,8 @@ public:
 protected:
     /// Adds the widget that the user works with. It gets the row's name.
     void addMain(QWidget *widget, int stretch = 1);
+    /// The same for one that takes the height that the form has left, with what is added after it below it.
+    void addGrowing(QWidget *widget);
     void write(const QVariant &value);
 
     PropertiesController &controller_;
@@ -90,6 +92,10 @@ public:
                const char *onlyFor = nullptr);
     /// The same for what is more than new values, and so not for drafts.
     void edit(const std::function<void(CorvaneElement &)> &change, const ControlView *run = nullptr);
+    /// The form shows these in place of the subject's values, or beside them, from the end of this turn on:
+    /// what a drag would write, or how far a view has come that other rows depend on.
+    void showInstead(const Forms::Values &values);
+    void stopShowing(const QStringList &properties);
     /// Whether a refresh is the one that ends an edit in this form.
     bool localChange() const { return localChange_; }
     void updateViews();
@@ -115,6 +121,7 @@ private:
     const std::shared_ptr<FormSubject> subject_;
     const Options options_;
     Forms::Values values_;
+    Forms::Values shownInstead_;
     std::vector<Row> rows_; ///< one for each control
     QTabWidget *tabs_ = nullptr;
     bool localChange_ = false;

@@ -71,18 +71,6 @@ bool startApplication(const QString &application, const QString &argument)
     return entry ? start(commandOf(*entry, argument)) : logFailed("readDesktopEntry", application);
 }
 
-/// On some file systems every file may be executed, so what it holds counts too.
-bool isApplication(const QString &path)
-{
-    if (path.endsWith(".desktop"))
-        return readDesktopEntry(path, Unlisted::Too).has_value();
-    QFile file(path);
-    if (!isExecutableFile(path) || !file.open(QFile::ReadOnly))
-        return false;
-    const QByteArray beginning = file.read(4);
-    return beginning == "\177ELF" || beginning.startsWith("#!");
-}
-
 /// The most exact first.
 QStringList typesOf(const QUrl &resource)
 {
@@ -130,7 +118,7 @@ bool LinuxLauncher::open(const QUrl &resource, const QString &application)
         return logFailed("open", "an item that is not there");
     if (!application.isEmpty())
         return startApplication(application, argument);
-    if (resource.isLocalFile() && isApplication(argument))
+    if (resource.isLocalFile() && isApplicationFile(argument))
         return startApplication(argument, {});
     if (const QString opener = QStandardPaths::findExecutable("xdg-open"); !opener.isEmpty())
         return start({opener, argument});

@@ -17,6 +17,8 @@ public:
 
     /// What "MessageIsError" tells.
     enum Problem { NoProblem, FileNotFound, NotCompiled, RunFailed, UnusableResult };
+    /// What the output is while the script runs.
+    enum PendingBehavior { KeepValue, NoValue, PendingValue };
 
     /// Reads the script anew and finds out whether it can run.
     void initAppleScript();
@@ -36,7 +38,6 @@ protected:
 
 private:
     static const Setting settings[];
-    enum PendingBehavior { KeepValue, NoValue, PendingValue };
 
     QVariant storedSource() const { return source_; }
     QVariant sourceProperty() const { return source_.isValid() ? source_ : Platform::nullMarker(); }

@@ -49,23 +49,6 @@ const ElementClass CursorElement::classObject{"CursorElement",
                                                .settings = settings,
                                                .changed = &CursorElementChanged}};
 
-void CursorElement::normalizeDeltaWidthMagnitudeAndRelativeDirection()
-{
-    normalize("XMagnitude", xMagnitude_, "XDirection", xDirection_);
-}
-
-void CursorElement::normalizeDeltaHeightMagnitudeAndRelativeDirection()
-{
-    normalize("YMagnitude", yMagnitude_, "YDirection", yDirection_);
-}
-
-void CursorElement::normalize(const QString &magnitudeKey, qint32 magnitude, const QString &directionKey,
-                              qint32 direction)
-{
-    if (magnitude < 0)
-        setProperties({{magnitudeKey, -qint64(magnitude)}, {directionKey, -direction}});
-}
-
 void CursorElement::buildCorvaneTasks(TaskLists &onTaskList, TaskLists &offTaskList) const
 {
     const auto task = move();

@@ -10,13 +10,11 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
+    enum Action { Relative = 2, Absolute = 3, InWindow = 11 };
+    enum OffAction { DoNothing, ReturnCursor };
+
     QPointF locationPoint() const { return {xLocation_, yLocation_}; }
     qint32 corner() const { return corner_; }
-
-    /// Make a distance that the user typed positive, and reverse its direction for that. Not undoable by
-    /// themselves.
-    void normalizeDeltaWidthMagnitudeAndRelativeDirection();
-    void normalizeDeltaHeightMagnitudeAndRelativeDirection();
 
     QStringList settingsLines() const override;
 
@@ -26,8 +24,6 @@ protected:
 
 private:
     static const Setting settings[];
-    enum Action { Relative = 2, Absolute = 3, InWindow = 11 };
-    enum OffAction { DoNothing, ReturnCursor };
     template <qint32 CursorElement::*member>
     QVariant direction() const
     {
@@ -39,8 +35,6 @@ private:
         const qint32 direction = value.toInt() < 0 ? -1 : 1;
         return std::exchange(this->*member, direction) != direction;
     }
-    void normalize(const QString &magnitudeKey, qint32 magnitude, const QString &directionKey,
-                   qint32 direction);
     std::optional<VirtualDesktopTask> move() const;
 
     qint32 action_ = Relative;

@@ -41,6 +41,13 @@ bool liesIn(const QString &path, const QString &folder)
     return (path + '/').startsWith(folder + '/', Qt::CaseInsensitive);
 }
 
+/// A typed address may hold a percent sign that begins no escape.
+QString readable(const QString &address)
+{
+    static const QRegularExpression loneSign("%(?![0-9A-Fa-f]{2})");
+    return address.contains(loneSign) ? address : QUrl::fromPercentEncoding(address.toUtf8());
+}
+
 bool change(QString &text, const QString &to) { return std::exchange(text, to) != to; }
 
 } // namespace
@@ -126,21 +133,21 @@ QUrl URLElement::normalizedResourceURL() const
     // What stands before the number of a port is a host.
     static const QRegularExpression scheme("^(?:tel:|sms:|[A-Za-z][A-Za-z0-9+.-]*:(?![0-9]{1,5}(/|$)))");
     static const QRegularExpression inHome("^file:/*(~(/.*)?)$", QRegularExpression::CaseInsensitiveOption);
-    if (const QRegularExpressionMatch match = inHome.match(resource_); match.hasMatch())
+    const QString address = resource_.trimmed();
+    if (const QRegularExpressionMatch match = inHome.match(address); match.hasMatch())
         return QUrl::fromLocalFile(fullPath(QUrl::fromPercentEncoding(match.captured(1).toUtf8())));
-    return QUrl(resource_.isEmpty() || resource_.contains(scheme) ? resource_ : "http://" + resource_);
+    return QUrl(address.isEmpty() || address.contains(scheme) ? address : "http://" + address);
 }
 
 void URLElement::updateImageBuilder(ElementImageBuilder &builder) const
 {
-    builder.backgroundPrimaryValue =
-        resource_.isEmpty() ? elementUserVisibleType() : QUrl::fromPercentEncoding(resource_.toUtf8());
+    builder.backgroundPrimaryValue = resource_.isEmpty() ? elementUserVisibleType() : readable(resource_);
 }
 
 QStringList URLElement::settingsLines() const
 {
     return LaunchServiceElement::settingsLines()
-           << localized("URL: %@", QUrl::fromPercentEncoding(resource_.toUtf8())) << applicationLine();
+           << localized("URL: %@", readable(resource_)) << applicationLine();
 }
 
 // Files

@@ -74,11 +74,11 @@ public:
     static QVariantMap defaultDictionaryWithPath(const QString &path);
 
     QString path() const { return QUrl(resource_).toLocalFile(); }
+    /// As users know the item.
+    QString itemName() const;
     QStringList settingsLines() const override;
 
 protected:
-    /// As users know the item.
-    QString itemName() const;
     void updateImageBuilder(ElementImageBuilder &builder) const override;
 
 private:

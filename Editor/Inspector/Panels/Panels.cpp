@@ -1,6 +1,7 @@
 #include "Editor/Inspector/Panels/Panels.h"
 
 #include "Editor/Forms/PropertiesController.h"
+#include "Platform/Machine.h"
 
 namespace Inspector
 {
@@ -36,17 +37,6 @@ std::vector<Panel> otherPanels()
         forControls("RGBFeaturePropertiesController", "RGBFeatureElement"),
         {"LEDPropertiesController", {"LEDElement"}},
         {"DevicePropertiesController", {"DeviceElement"}},
-        {.name = "AppleScriptPropertiesController",
-         .classes = {"AppleScriptElement"},
-         .mixedHelp = "AppleScriptElement"},
-        {"ApplicationPropertiesController", {"ApplicationElement"}},
-        {"FinderPropertiesController", {"FinderElement"}},
-        {"URLPropertiesController", {"URLElement"}},
-        {"CursorPropertiesController", {"CursorElement"}},
-        {"AxisCalibPropertiesController", {"AxisCalibElement"}},
-        {"AxisLimitPropertiesController", {"AxisLimitElement"}},
-        {"BooleanGroupPropertiesController", {"BooleanGroupElement"}},
-        {"ValueSelectorPropertiesController", {"ValueSelectorElement"}},
     };
 }
 
@@ -65,13 +55,18 @@ const std::vector<Panel> &panels()
 {
     static const std::vector<Panel> all = [] {
         constexpr std::array families{
+            applicationPanels, // the block that waits for applications
             arithmeticPanels,  // sums, products, comparisons
+            axisPanels,        // ranges and calibration, on a bar
+            cursorPanels,      // moves of the pointer
             keyPanels,         // texts and keys that are typed
+            launchPanels,      // files, addresses and scripts
             logicPanels,       // gates, switches, selectors
             numberPanels,      // counters and what else keeps or maps a number
             otherPanels,       // those without controls
             outputPanels,      // mouse and sounds
             programmingPanels, // groups, pages and what switches them
+            setPanels,         // chosen values and ON/OFF groups
             timingPanels,      // delays and repeats
         };
         std::vector<Panel> panels;
@@ -107,6 +102,16 @@ Control resetInput()
             CheckBox{"RESET Input"},
             "Check this box to add a RESET input to the building block"};
 }
+
+Control reportChangesOnly()
+{
+    return {{},
+            "ReportAll",
+            CheckBox{"Report New Values Only", false, true},
+            "Report each time the input updates or just when the output changes"};
+}
+
+bool desktopHidesWindows() { return !Platform::Machine::current().desktop().pointerPosition(); }
 
 PopUp offOrOn()
 {

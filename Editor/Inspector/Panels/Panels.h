@@ -41,12 +41,22 @@ std::vector<Panel> logicPanels();
 std::vector<Panel> outputPanels();
 std::vector<Panel> keyPanels();
 std::vector<Panel> programmingPanels();
+std::vector<Panel> applicationPanels();
+std::vector<Panel> axisPanels();
+std::vector<Panel> cursorPanels();
+std::vector<Panel> launchPanels();
+std::vector<Panel> setPanels();
 
 // What several families have
 
 inline constexpr NumberField elementValue{Number::ElementValue};
 Control resetInput();
+Control reportChangesOnly();
 PopUp offOrOn();
+/// The condition on applications of groups and of Application blocks.
+Control applicationList(const Condition &enabledWhen);
+/// As under Wayland, where no program is told of the pointer's place or of the windows of others.
+bool desktopHidesWindows();
 
 /// The choice among so many inputs.
 Choices inputCounts(int fewest, int most);

@@ -157,7 +157,8 @@ std::vector<Panel> programmingPanels()
                                  {{},
                                   "ProcessInfoEnabled",
                                   CheckBox{"Depend on Applications"},
-                                  "Activate items based on the currently running applications"}}},
+                                  "Activate items based on the currently running applications"},
+                                 applicationList(isOn("ProcessInfoEnabled"))}},
         {"ConfigPropertiesController",
          {"ControllerPage"},
          collection() +

@@ -20,7 +20,7 @@ QVariantList faceOf(const QWidget &form)
     QVariantList face;
     for (const QWidget *widget : form.findChildren<QWidget *>())
         for (const char *property : {"text", "plainText", "checked", "currentText", "enabled"})
-            if (widget->window() == form.window())
+            if (widget->window() == form.window() && widget->isVisibleTo(&form))
                 face << widget->property(property);
     for (const QSlider *slider : form.findChildren<QSlider *>())
         face << slider->value();

@@ -38,8 +38,12 @@ namespace
 TEST_F(InspectorWindow, EveryControlOfEveryPanelChangesItsSettingInAllObjectsAsOneStep)
 {
     // Properties that others are worked out from.
-    const QStringList derived{"HasMouseDownAction", "RepeaterElementProperty_TimerPeriod",
-                              "RepeaterElementProperty_RepeaterMagnitude", "True Keys", "False Keys"};
+    const QStringList derived{"HasMouseDownAction",
+                              "RepeaterElementProperty_TimerPeriod",
+                              "RepeaterElementProperty_RepeaterMagnitude",
+                              "True Keys",
+                              "False Keys",
+                              "ResultPendingValue"};
     for (const Panel &panel : panels()) {
         if (panel.controls.empty())
             continue;
@@ -74,6 +78,8 @@ TEST_F(InspectorWindow, EveryPanelFitsTheWindow)
         const PropertiesController *form = window.propertiesController();
         auto *tabs = form->findChild<QTabWidget *>();
         for (int tab = 0; tab < (tabs ? tabs->count() : 1); ++tab) {
+            if (tabs && !tabs->isTabVisible(tab))
+                continue;
             if (tabs)
                 tabs->setCurrentIndex(tab);
             settle();

@@ -399,10 +399,6 @@ TEST_F(OutputBlocksTest, NegativeDistancesTurnAround)
     block.doChange("XMagnitude", -10);
     block.doChange("XDirection", -7);
     EXPECT_EQ(eventsAfter(programming, 1), "moved to 10,0");
-    block.normalizeDeltaWidthMagnitudeAndRelativeDirection();
-    const QVariantMap written = block.dictRepresentation();
-    EXPECT_EQ(written.value("XMagnitude"), 10);
-    EXPECT_EQ(written.value("XDirection"), 1);
 }
 
 // Speed

@@ -1,0 +1,132 @@
+#include "Editor/Inspector/Panels/ApplicationDialog.h"
+
+#include "Applications/ApplicationFiles.h"
+#include "Basics/Localizers.h"
+#include "Kit/CellList.h"
+#include "Kit/Layout.h"
+#include "Kit/Look.h"
+#include "Kit/Widgets.h"
+#include "Platform/Folders.h"
+
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QTreeWidget>
+
+using namespace Layout;
+
+namespace Inspector
+{
+
+namespace
+{
+
+class ApplicationDialog : public QDialog
+{
+public:
+    ApplicationDialog(QWidget *parent, const QString &message, bool allowsSeveral,
+                      const std::function<void(const QStringList &)> &chosen)
+        : QDialog(parent)
+    {
+        setAttribute(Qt::WA_DeleteOnClose);
+        setWindowTitle(localized("Applications"));
+        for (const Platform::DesktopEntry &entry : installedApplications())
+            all_.push_back({entry.path, {{entry.localizedName, {}, iconOfEntry(entry.icon), entry.path}}});
+        std::ranges::sort(all_, {}, [](const auto &row) { return row.cells[0].value.toString().toLower(); });
+
+        search_->setAccessibleName(localized("Search"));
+        search_->setPlaceholderText(localized("Search"));
+        if (!allowsSeveral)
+            list_->view().setSelectionMode(QAbstractItemView::SingleSelection);
+        const auto browse = [=, this] {
+            choosePath(this, message, "/usr/bin", false, [=, this](const QString &path) {
+                if (Platform::isApplicationFile(path)) {
+                    reject();
+                    chosen({path});
+                } else {
+                    message_->setText(localized("\"%@\" is no program.", path.section('/', -1)));
+                }
+            });
+        };
+        message_->setText(message);
+        QWidget *buttons = Widgets::dialogButtons(*this, localized("Choose"), localized("Cancel"));
+        fill(*this,
+             column({message_, search_, growing(list_),
+                     row({Widgets::button(localized("Browse…"), browse), stretch, buttons})}),
+             edge);
+        resize(380, 440);
+
+        list_->selectionChanged = [this, choose = buttons->findChild<QPushButton *>()] {
+            choose->setEnabled(!list_->selectedKeys().isEmpty());
+        };
+        connect(search_, &QLineEdit::textChanged, this, &ApplicationDialog::listMatches);
+        connect(&list_->view(), &QTreeWidget::itemDoubleClicked, this, &QDialog::accept);
+        connect(this, &QDialog::accepted, this, [=, this] {
+            if (const QStringList paths = QVariant(list_->selectedKeys()).toStringList(); !paths.isEmpty())
+                chosen(paths);
+        });
+        listMatches({});
+    }
+
+    static QIcon iconOfEntry(const QString &name)
+    {
+        const QIcon plain = Look::listIcon("ElementIcon/Application");
+        if (name.startsWith('/'))
+            return QFileInfo(name).isFile() ? QIcon(name) : plain;
+        return name.isEmpty() ? plain : QIcon::fromTheme(name, plain);
+    }
+
+private:
+    /// A few letters and Return are enough.
+    void listMatches(const QString &text)
+    {
+        std::vector<CellList::Row> rows;
+        std::ranges::copy_if(all_, std::back_inserter(rows), [&](const CellList::Row &row) {
+            return row.cells[0].value.toString().contains(text.trimmed(), Qt::CaseInsensitive);
+        });
+        list_->setRows(rows);
+        list_->select(text.isEmpty() || rows.empty() ? QVariantList() : QVariantList{rows.front().key});
+        list_->selectionChanged();
+    }
+
+    std::vector<CellList::Row> all_;
+    QLabel *message_ = Widgets::label();
+    QLineEdit *search_ = new QLineEdit;
+    CellList *list_ = new CellList(localized("Installed Applications"), {{}});
+};
+
+} // namespace
+
+QIcon applicationIcon(const QString &path)
+{
+    return ApplicationDialog::iconOfEntry(applicationIconForURL(path));
+}
+
+QWidget *chooseApplications(QWidget *parent, const QString &message, bool allowsSeveral,
+                            const std::function<void(const QStringList &)> &chosen)
+{
+    auto *dialog = new ApplicationDialog(parent, message, allowsSeveral, chosen);
+    dialog->open();
+    return dialog;
+}
+
+QWidget *choosePath(QWidget *parent, const QString &title, const QString &start, bool isFolder,
+                    const std::function<void(const QString &)> &chosen)
+{
+    const QFileInfo item(start);
+    auto *dialog = new QFileDialog(parent, title,
+                                   item.isDir()    ? start
+                                   : item.exists() ? item.path()
+                                                   : Platform::Folders::home());
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setFileMode(isFolder ? QFileDialog::Directory : QFileDialog::ExistingFile);
+    dialog->setOption(QFileDialog::ShowDirsOnly, isFolder);
+    dialog->setSupportedSchemes({"file"});
+    QObject::connect(dialog, &QFileDialog::fileSelected, parent, [chosen](const QString &path) {
+        if (!path.isEmpty())
+            chosen(path);
+    });
+    dialog->open();
+    return dialog;
+}
+
+} // namespace Inspector

@@ -1,0 +1,268 @@
+#include "Basics/CorvaneUndoManager.h"
+#include "Editor/Inspector/Panels/ApplicationDialog.h"
+#include "Editor/Inspector/Panels/ListView.h"
+#include "Editor/Inspector/Panels/Panels.h"
+#include "Kit/Layout.h"
+#include "Kit/VXPathDropView.h"
+#include "Kit/Widgets.h"
+#include "Platform/Machine.h"
+#include "Programming/Output/ApplicationElement.h"
+#include "Programming/Tree/ElementGroup.h"
+
+#include <QComboBox>
+#include <QGuiApplication>
+#include <QMenu>
+
+using namespace Platform;
+
+namespace Inspector
+{
+
+namespace
+{
+
+using Requirement = std::shared_ptr<ProcessInfo>;
+using Requirements = ProcessInfoController::Requirements;
+
+Requirements sortedByName(Requirements requirements)
+{
+    std::ranges::sort(requirements, {}, [](const Requirement &each) {
+        return std::pair(each->displayName().toLower(), each->URL());
+    });
+    return requirements;
+}
+
+/// The running applications. Those without a window, of which there are many, show while Shift is held.
+class ProcessChooser : public QMenu
+{
+public:
+    ProcessChooser(QWidget *parent, const std::function<bool(const ProcessInfo &)> &isListed,
+                   const std::function<void(const Requirement &)> &add)
+        : QMenu(localized("Processes"), parent)
+    {
+        setAttribute(Qt::WA_DeleteOnClose);
+        setAccessibleName(title());
+        setToolTipsVisible(true);
+        const auto interest = Machine::current().applications().lookForHidden();
+        Requirements windowed, background;
+        QSet<QString> known;
+        for (const bool hasWindows : {true, false})
+            for (const Application &application : Applications(Machine::current().applications().all()))
+                if ((application->activationPolicy == ActivationPolicy::Regular) == hasWindows)
+                    if (const Requirement info = ProcessInfo::processInfoWithRunningApplication(application);
+                        info && !known.contains(info->URL())) {
+                        known << info->URL();
+                        (hasWindows ? windowed : background).push_back(info);
+                    }
+
+        const auto addSection = [&](const QString &heading, const Requirements &requirements) {
+            if (requirements.empty())
+                return;
+            addAction(heading)->setEnabled(false);
+            for (const Requirement &info : sortedByName(requirements)) {
+                QAction *item =
+                    addAction(applicationIcon(info->URL()), QString(info->displayName()).replace('&', "&&"),
+                              parent, [=] { add(info); });
+                item->setToolTip(Qt::convertFromPlainText(info->URL()));
+                item->setEnabled(!isListed(*info));
+            }
+            addSeparator();
+        };
+        addSection(localized("Windowed Applications"), windowed);
+        const qsizetype firstHidden = actions().size();
+        addSection(localized("Background Applications"), background);
+        hidden_ = actions().sliced(firstHidden);
+        if (!background.empty()) {
+            hint_ = addAction(localized("Hold Shift for programs without a window"));
+            hint_->setEnabled(false);
+        }
+        showHidden(QGuiApplication::queryKeyboardModifiers() & Qt::ShiftModifier);
+    }
+
+private:
+    void showHidden(bool shows)
+    {
+        const QPoint place = pos();
+        const bool wasVisible = isVisible();
+        for (QAction *item : std::as_const(hidden_))
+            item->setVisible(shows);
+        if (hint_)
+            hint_->setVisible(!shows);
+        if (wasVisible) // it has to find its room on the screen anew
+            popup(place);
+    }
+
+    bool event(QEvent *event) override
+    {
+        const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
+        if (!isKey || static_cast<QKeyEvent *>(event)->key() != Qt::Key_Shift)
+            return QMenu::event(event);
+        showHidden(event->type() == QEvent::KeyPress);
+        return true;
+    }
+
+    QList<QAction *> hidden_;
+    QAction *hint_ = nullptr;
+};
+
+/// The applications that all the inspected groups, or Application blocks, ask for.
+class ProcessInfoParentController : public ListView
+{
+public:
+    ProcessInfoParentController(PropertiesController &controller, const Control &control)
+        : ListView(controller, control, localized("Applications"), {{}, {.kind = CellList::PopUp}})
+    {
+        mode_->addItem(localized("Any of These"), qint64(ProcessInfoController::Any));
+        mode_->addItem(localized("All of These"), qint64(ProcessInfoController::All));
+        mode_->setAccessibleName(localized("Require"));
+        mode_->setFocusPolicy(Qt::TabFocus);
+        mode_->setMinimumHeight(Layout::rowHeight);
+        layout_->insertLayout(
+            0, Layout::row({new QLabel(localized("%@:", localized("Require"))), Layout::growing(mode_)}));
+        connect(mode_, &QComboBox::activated, this, [this] {
+            edit([mode = mode_->currentData().toLongLong()](auto &condition) {
+                condition.doChangeModeTo(mode);
+            });
+        });
+
+        list_->setLinesPerRow(2);
+        list_->edited = [this](const QVariant &key, int, const QVariant &layer) {
+            const Requirement changed = requirementFor(key)->copy();
+            changed->setTargetLayer(layer.toLongLong());
+            add({changed});
+        };
+        add_ = list_->addButton(
+            localized("Add"), [this] { showMenu(); }, localized("Add a required application"));
+        addRemoveButton([this](const QVariantList &keys) { remove(keys); },
+                        localized("Remove the curently selected applications"));
+        layout_->addWidget(remark_);
+        new VXPathDropView(
+            &controller, [this](const QStringList &paths) { addPaths({paths.first()}); },
+            [this](const QString &path) { return isEnabled() && isApplicationFile(path) && newFor(path); });
+    }
+
+    void display(const QVariant &) override
+    {
+        std::vector<std::shared_ptr<Object>> conditions;
+        for (const auto &element : controller_.elements())
+            conditions.push_back(conditionOf(*element).shared_from_this());
+        const Values common = PropertyHolder::commonPropertiesOfObjects(conditions);
+        mode_->setCurrentIndex(mode_->findData(common.value("Mode")));
+        requirements_ = sortedByName(common["Processes"].value<Requirements>());
+
+        std::vector<CellList::Choice> layers;
+        for (qint64 layer = ProcessInfo::Running; layer < ProcessInfo::Mixed; ++layer)
+            layers.push_back({layer, ProcessInfo::stringForLayer(layer)});
+        std::vector<CellList::Row> rows;
+        bool needsFront = false;
+        for (const Requirement &each : requirements_) {
+            rows.push_back({each->URL(),
+                            {{each->displayName(), {}, applicationIcon(each->URL()), each->URL()},
+                             {.value = each->targetLayer(),
+                              .text = '<' + localized("Multiple Selection") + '>',
+                              .choices = layers}}});
+            needsFront |=
+                each->targetLayer() != ProcessInfo::Running && each->targetLayer() != ProcessInfo::NotRunning;
+        }
+        list_->setRows(std::move(rows));
+        if (!isEnabled())
+            list_->select({});
+        remark_->setVisible(needsFront && desktopHidesWindows());
+    }
+
+private:
+    static ProcessInfoController &conditionOf(CorvaneElement &element)
+    {
+        if (auto *group = dynamic_cast<ElementGroup *>(&element))
+            return group->processInfoController();
+        return *static_cast<ApplicationElement &>(element).processInfoController();
+    }
+
+    void edit(const std::function<void(ProcessInfoController &)> &change)
+    {
+        controller_.edit([&](CorvaneElement &element) { change(conditionOf(element)); });
+    }
+
+    Requirement requirementFor(const QVariant &key) const
+    {
+        return *std::ranges::find(requirements_, key.toString(), &ProcessInfo::URL);
+    }
+
+    bool containsProcessInfo(const ProcessInfo &info) const
+    {
+        return std::ranges::any_of(requirements_, [&](const Requirement &each) {
+            return each->isEqual(info) || entryStartsProgram(each->URL(), info.URL()) ||
+                   entryStartsProgram(info.URL(), each->URL());
+        });
+    }
+
+    /// Null for an application that is listed already.
+    Requirement newFor(const QString &path) const
+    {
+        const Requirement info = ProcessInfo::processInfoWithPath(path, ProcessInfo::Foreground);
+        return info && !containsProcessInfo(*info) ? info : nullptr;
+    }
+
+    void showMenu()
+    {
+        auto *menu = new ProcessChooser(
+            this, [this](const ProcessInfo &info) { return containsProcessInfo(info); },
+            [this](const Requirement &info) { add({info}); });
+        menu->addAction(menu->isEmpty() ? localized("Choose application…")
+                                        : localized("Choose other application…"),
+                        this, [this] {
+                            chooseApplications(this, localized("Add a required application"), true,
+                                               [this](const QStringList &paths) { addPaths(paths); });
+                        });
+        menu->popup(add_->mapToGlobal(add_->rect().bottomLeft()));
+    }
+
+    void addPaths(const QStringList &paths)
+    {
+        Requirements added;
+        for (const QString &path : paths)
+            added.push_back(newFor(path));
+        add(added);
+    }
+
+    void add(const Requirements &added)
+    {
+        const UndoStep step;
+        edit([&](ProcessInfoController &condition) {
+            for (const Requirement &each : added)
+                condition.doAddProcessInfo(each);
+        });
+    }
+
+    void remove(const QVariantList &keys)
+    {
+        const UndoStep step;
+        edit([&](ProcessInfoController &condition) {
+            for (const QVariant &key : keys)
+                condition.doRemoveProcessInfo(requirementFor(key));
+        });
+    }
+
+    Requirements requirements_;
+    QComboBox *mode_ = new Widgets::WithoutWheel<QComboBox>;
+    QPushButton *add_;
+    QLabel *remark_ =
+        Widgets::label(localized("Under Wayland no program is told which application is in front. "
+                                 "Only \"Running\" and \"Not Running\" can be relied on."));
+};
+
+} // namespace
+
+Control applicationList(const Condition &enabledWhen)
+{
+    return {{}, nullptr, custom<ProcessInfoParentController>(), {}, enabledWhen};
+}
+
+std::vector<Panel> applicationPanels()
+{
+    return {{"ApplicationPropertiesController",
+             {"ApplicationElement"},
+             Controls{{{}, nullptr, Tab{"Applications"}}, applicationList({})}}};
+}
+
+} // namespace Inspector
