@@ -2,6 +2,7 @@
 #include "Editor/Forms/PropertiesController.h"
 #include "Editor/Shared/Commands.h"
 #include "Editor/Transfer/ItemTransfer.h"
+#include "Kit/ColorButton.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
 #include "Kit/TextArea.h"
@@ -9,12 +10,10 @@
 #include "Platform/Overloaded.h"
 
 #include <QButtonGroup>
-#include <QColorDialog>
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
-#include <QPainter>
 #include <QPointer>
 #include <QRadioButton>
 #include <QSlider>
@@ -481,46 +480,24 @@ class ColorView : public ControlView
 {
 public:
     ColorView(PropertiesController &controller, const Control &control, const ColorWell &kind)
-        : ControlView(controller, control), kind_(kind)
+        : ControlView(controller, control)
     {
-        well_->setIconSize({32, 14});
-        addMain(well_, 0);
+        const auto chosen = [this](const QColor &color) {
+            const UndoStep step;
+            write(color);
+        };
+        addMain(well_ = new ColorButton(chosen, kind.hasOpacity), 0);
         layout_->addStretch();
     }
 
     void display(const QVariant &value) override
     {
-        color_ = value.value<QColor>();
         well_->setText(value.isValid() ? QString() : differingText());
-        QPixmap swatch(well_->iconSize());
-        swatch.fill(palette().color(QPalette::Base));
-        QPainter painter(&swatch);
-        painter.setPen(Look::text(45));
-        painter.setBrush(color_);
-        painter.drawRect(swatch.rect().adjusted(0, 0, -1, -1));
-        painter.end();
-        well_->setIcon(value.isValid() ? QIcon(swatch) : QIcon());
+        well_->setColor(value.value<QColor>());
     }
 
 private:
-    /// The dialog goes with the form.
-    void choose()
-    {
-        auto *dialog = new QColorDialog(this);
-        dialog->setAttribute(Qt::WA_DeleteOnClose);
-        dialog->setOption(QColorDialog::ShowAlphaChannel, kind_.hasOpacity);
-        dialog->setCurrentColor(color_.isValid() ? color_ : Qt::white);
-        connect(dialog, &QColorDialog::colorSelected, this, [this](const QColor &color) {
-            const UndoStep step;
-            if (!color_.isValid() || color.rgba() != color_.rgba())
-                write(color);
-        });
-        dialog->open();
-    }
-
-    const ColorWell &kind_;
-    QColor color_;
-    QPushButton *well_ = Widgets::button({}, [this] { choose(); });
+    ColorButton *well_;
 };
 
 class ButtonView : public ControlView
