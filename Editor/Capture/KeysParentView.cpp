@@ -227,6 +227,18 @@ void KeysParentView::keyPressEvent(QKeyEvent *event)
 
 // Drags
 
+QPixmap KeysParentView::dragImage(const QVariantList &numbers, qreal scale)
+{
+    const int shown = std::min<int>(int(numbers.size()), 8);
+    const QSize size(capSize.width() + 4, shown * rowHeight);
+    return QPixmap::fromImage(Drawing::picture(size, scale, [&](QPainter &painter) {
+        painter.setOpacity(0.8);
+        for (int row = 0; row < shown; ++row)
+            drawKey(painter, {0, row * rowHeight, size.width(), rowHeight},
+                    SingleKeyEvent(numbers[row].toUInt()), Look::text(45));
+    }));
+}
+
 std::vector<SingleKeyEvent> KeysParentView::draggedKeys(const QMimeData &data)
 {
     if (!data.hasFormat(EventNumberArrayPboardType))
@@ -245,18 +257,11 @@ void KeysParentView::startDrag(Qt::DropActions)
     const auto bytes = dataFromPropertyList(numbers);
     if (numbers.isEmpty() || !bytes)
         return;
-    const int shown = std::min<int>(int(numbers.size()), 8);
-    const QSize size(capSize.width() + 4, shown * rowHeight);
     auto *drag = new QDrag(this);
     drag->setMimeData(new QMimeData);
     drag->mimeData()->setData(EventNumberArrayPboardType, *bytes);
-    drag->setPixmap(QPixmap::fromImage(Drawing::picture(size, devicePixelRatio(), [&](QPainter &painter) {
-        painter.setOpacity(0.8);
-        for (int row = 0; row < shown; ++row)
-            drawKey(painter, {0, row * rowHeight, size.width(), rowHeight},
-                    SingleKeyEvent(numbers[row].toUInt()), Look::text(45));
-    })));
-    drag->setHotSpot({size.width() / 2, rowHeight / 2});
+    drag->setPixmap(dragImage(numbers, devicePixelRatio()));
+    drag->setHotSpot({capSize.width() / 2, rowHeight / 2});
     drag->exec(Qt::MoveAction | Qt::CopyAction, Qt::MoveAction);
 }
 

@@ -32,6 +32,8 @@ public:
     /// With a view that they come from, its selected keys go.
     void insertKeys(const std::vector<SingleKeyEvent> &events, int index, KeysParentView *movedFrom);
 
+    /// The caps of the first few events, one below the other.
+    static QPixmap dragImage(const QVariantList &numbers, qreal scale);
     static std::vector<SingleKeyEvent> draggedKeys(const QMimeData &data);
 
 protected:

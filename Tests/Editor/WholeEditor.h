@@ -173,6 +173,12 @@ protected:
         XSync(display_, False);
     }
 
+    void hold(KeySym key, bool isDown) const
+    {
+        XTestFakeKeyEvent(display_, XKeysymToKeycode(display_, key), isDown, 0);
+        XSync(display_, False);
+    }
+
     bool isHeld(KeySym key) const
     {
         char keys[32];

@@ -3,6 +3,7 @@
 #include "Editor/Capture/KeysParentView.h"
 #include "Editor/Forms/PropertiesController.h"
 #include "Editor/Inspector/Panels/Panels.h"
+#include "Editor/Shared/Commands.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
 #include "Kit/Widgets.h"
@@ -261,6 +262,14 @@ Control typingRate(KnownText label)
             "The speed at which this building block will generate text", isOn("Limit Key Speed")};
 }
 
+Control paletteButton()
+{
+    const auto show = [](PropertiesController &form) {
+        Commands::perform(Command::ShowKeyboardPanel, &form);
+    };
+    return {{}, nullptr, Button{"Keystrokes Palette", show}, "Open the Keystrokes Palette window"};
+}
+
 Control modifier(const char *property, KnownText title)
 {
     return {{}, property, CheckBox{title}, "Select modifiers to combine with the key"};
@@ -285,6 +294,7 @@ std::vector<Panel> keyPanels()
          {"KeyboardKeysElement"},
          {{{}, nullptr, Tab{"Keys"}},
           {{}, "True Keys", custom<KeystrokesView>()},
+          paletteButton(),
           {{}, nullptr, Tab{"Speed"}},
           typingSpeed(),
           typingRate("Keys")}},
@@ -301,7 +311,8 @@ std::vector<Panel> keyPanels()
                       {"Behavior", "OneShot",
                        RadioButtons{
                            {{false, "Press and Hold", "Press the simulated key until the input turns OFF"},
-                            {true, "One-Shot", "Press the simulated key and then immediately release it"}}}}},
+                            {true, "One-Shot", "Press the simulated key and then immediately release it"}}}},
+                      paletteButton()},
          .captures = Captures::Keys},
     };
 }

@@ -1,0 +1,38 @@
+#include "Editor/Keyboard/KeyboardController.h"
+
+#include "Basics/Localizers.h"
+#include "Editor/Keyboard/KeySourceView.h"
+#include "Editor/Shared/SingleWindow.h"
+#include "Kit/Layout.h"
+#include "Platform/Preferences.h"
+
+using namespace Platform;
+
+static constexpr auto visibleKey = "KeystrokesPaletteWindowVisible";
+
+KeyboardController::KeyboardController(QWidget *mainWindow) : ToolWindow(mainWindow)
+{
+    setWindowTitle(localized("Keystrokes Palette"));
+    setAttribute(Qt::WA_ShowWithoutActivating); // it has no use for the keyboard
+    auto *keys = new KeySourceView;
+    Layout::fill(*this, keys);
+    resize(keys->sizeHint());
+    // The first time it covers the foot of the page, where there are seldom blocks.
+    move(mainWindow->geometry().bottomRight() - QPoint(width() + 24, height() + 72));
+}
+
+void KeyboardController::restore(QWidget *mainWindow)
+{
+    auto *single = new SingleWindow(
+        "Keyboard", [](QWidget *parent) { return new KeyboardController(parent); }, mainWindow);
+    const auto showWindow = [single] {
+        single->window().showNormal();
+        single->window().raise();
+        UserDefaults::setValue(visibleKey, true);
+    };
+    Commands::offer(mainWindow, {{Command::ShowKeyboardPanel, showWindow}});
+    if (UserDefaults::isOn(visibleKey))
+        showWindow();
+}
+
+void KeyboardController::closeEvent(QCloseEvent *) { UserDefaults::setValue(visibleKey, false); }
