@@ -1,0 +1,39 @@
+#pragma once
+
+#include "Editor/Shared/ToolWindows.h"
+
+#include <QPointer>
+
+class ColorButton;
+class MainImageView;
+class QButtonGroup;
+class QFileDialog;
+class QLabel;
+class QLineEdit;
+class QSlider;
+
+/// The screenshot viewer.
+class ImageViewerController : public ToolWindow
+{
+public:
+    explicit ImageViewerController(QWidget *mainWindow);
+    ~ImageViewerController() override;
+
+    /// A file that holds no image changes nothing.
+    void openImageFile(const QString &path);
+
+private:
+    QLayout *makeModeButtons();
+    void doOpenImage();
+    void updateControls();
+    bool hidesOnDeactivate() const override;
+
+    MainImageView *view_;
+    QButtonGroup *modes_;
+    ColorButton *color_;
+    QSlider *zoom_;
+    QWidget *actualSize_;
+    QLabel *instruction_, *location_, *distance_, *dimensions_;
+    QLineEdit *filename_;
+    QPointer<QFileDialog> openPanel_;
+};
