@@ -191,9 +191,54 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "Device Activity"),
 
     // Preferences
+    QT_TRANSLATE_NOOP("Gantrix", "Preferences"), QT_TRANSLATE_NOOP("Gantrix", "Restore Defaults"),
+    QT_TRANSLATE_NOOP("Gantrix", "General"), QT_TRANSLATE_NOOP("Gantrix", "Helper"),
+    QT_TRANSLATE_NOOP("Gantrix", "Keyboards"), QT_TRANSLATE_NOOP("Gantrix", "Notes"),
+    QT_TRANSLATE_NOOP("Gantrix", "Tooltips"), QT_TRANSLATE_NOOP("Gantrix", "Pages"),
+    QT_TRANSLATE_NOOP("Gantrix", "Snap to Grid"), QT_TRANSLATE_NOOP("Gantrix", "Horizontal Spacing"),
+    QT_TRANSLATE_NOOP("Gantrix", "Vertical Spacing"), QT_TRANSLATE_NOOP("Gantrix", "points"),
+    QT_TRANSLATE_NOOP("Gantrix", "Major Gridlines"), QT_TRANSLATE_NOOP("Gantrix", "Minor Gridlines"),
+    QT_TRANSLATE_NOOP("Gantrix", "Enabled Pages"), QT_TRANSLATE_NOOP("Gantrix", "Disabled Pages"),
+    QT_TRANSLATE_NOOP("Gantrix", "Windows"),
+    QT_TRANSLATE_NOOP("Gantrix", "Hide Utility Windows While Gantrix Is Not Active"),
+    QT_TRANSLATE_NOOP("Gantrix", "Clear the Output Window Automatically"),
+    QT_TRANSLATE_NOOP("Gantrix", "Clear After"),
+    QT_TRANSLATE_NOOP("Gantrix", "Check for Updates Automatically"), QT_TRANSLATE_NOOP("Gantrix", "Check"),
+    QT_TRANSLATE_NOOP("Gantrix", "Daily"), QT_TRANSLATE_NOOP("Gantrix", "Weekly"),
+    QT_TRANSLATE_NOOP("Gantrix", "Monthly"), QT_TRANSLATE_NOOP("Gantrix", "Last Check"),
+    QT_TRANSLATE_NOOP("Gantrix", "Bold"), QT_TRANSLATE_NOOP("Gantrix", "Italic"),
+    QT_TRANSLATE_NOOP("Gantrix", "Font"), QT_TRANSLATE_NOOP("Gantrix", "Text Color"),
+    QT_TRANSLATE_NOOP("Gantrix", "Alignment"), QT_TRANSLATE_NOOP("Gantrix", "Background"),
+    QT_TRANSLATE_NOOP("Gantrix", "Transparent"), QT_TRANSLATE_NOOP("Gantrix", "Opaque"),
+    QT_TRANSLATE_NOOP("Gantrix", "Opacity"), QT_TRANSLATE_NOOP("Gantrix", "%"),
+    QT_TRANSLATE_NOOP("Gantrix", "Sample Note"),
+    QT_TRANSLATE_NOOP(
+        "Gantrix",
+        "New notes begin in this style. The background is that of all notes without a color of their own."),
+    QT_TRANSLATE_NOOP("Gantrix", "Enable the Helper"),
+    QT_TRANSLATE_NOOP("Gantrix",
+                      "The helper runs your programming while this editor is closed. When it is not enabled, "
+                      "it does not start as you log in; Start Helper in the Tools menu still starts it."),
+    QT_TRANSLATE_NOOP(
+        "Gantrix",
+        "Choose the picture that looks like your keyboard. The Keystrokes Palette shows its keys."),
+    QT_TRANSLATE_NOOP("Gantrix", "ANSI"), QT_TRANSLATE_NOOP("Gantrix", "ISO"),
+    QT_TRANSLATE_NOOP("Gantrix", "JIS"), QT_TRANSLATE_NOOP("Gantrix", "%@ Keyboard"),
+    QT_TRANSLATE_NOOP("Gantrix", "Show the Block's Type"),
+    QT_TRANSLATE_NOOP("Gantrix", "Show the Block's Settings"),
+    QT_TRANSLATE_NOOP("Gantrix", "Show the Block's Note"), QT_TRANSLATE_NOOP("Gantrix", "Connections"),
+    QT_TRANSLATE_NOOP("Gantrix", "Show the Connection's Type"),
+    QT_TRANSLATE_NOOP("Gantrix", "Show the Connection's Usage"),
+    QT_TRANSLATE_NOOP("Gantrix", "Interface Elements"), QT_TRANSLATE_NOOP("Gantrix", "Show Tooltips"),
+    QT_TRANSLATE_NOOP("Gantrix", "Hide Tooltips"),
+    QT_TRANSLATE_NOOP("Gantrix", "Tooltips of buttons, fields and other controls"),
     QT_TRANSLATE_NOOP("Gantrix", "Preferences…"),
 
     // Keystrokes and screenshots
+    QT_TRANSLATE_NOOP("Gantrix", "Screenshot"), QT_TRANSLATE_NOOP("Gantrix", "Actual Size"),
+    QT_TRANSLATE_NOOP("Gantrix", "Location"), QT_TRANSLATE_NOOP("Gantrix", "Size"),
+    QT_TRANSLATE_NOOP("Gantrix", "Icon Color"), QT_TRANSLATE_NOOP("Gantrix", "Zoom"),
+    QT_TRANSLATE_NOOP("Gantrix", "Open Screenshot…"), QT_TRANSLATE_NOOP("Gantrix", "Images"),
 
     // Driver
 

@@ -10,10 +10,14 @@
 #include "Editor/Application/AboutWindow.h"
 #include "Editor/Application/EditorController.h"
 #include "Editor/Application/HelpMenu.h"
+#include "Editor/ImageViewer/ImageViewerController.h"
 #include "Editor/Inspector/InfoController.h"
+#include "Editor/Keyboard/KeyboardController.h"
 #include "Editor/Palette/PaletteWindowController.h"
+#include "Editor/Preferences/PreferencesController.h"
 #include "Editor/Shared/Alerts.h"
 #include "Editor/Shared/Commands.h"
+#include "Editor/Shared/SingleWindow.h"
 #include "Editor/Shared/ToolWindows.h"
 #include "Engine/CorvaneController.h"
 #include "Engine/GantrixHelper.h"
@@ -142,6 +146,13 @@ void EditorDelegate::finishStartup()
 /// A window that exists once is one call of `SingleWindow::offer`.
 void EditorDelegate::restoreToolWindows()
 {
+    SingleWindow::offer<PreferencesController>(Command::ShowPreferences, "Preferences", mainWindow_.get());
+    postStep(localized("Building Keyboard window…"));
+    KeyboardController::restore(mainWindow_.get());
+    // Made now: it must know the corner of an inspected block, or it would give the block its own.
+    postStep(localized("Building Image Viewer…"));
+    SingleWindow::offer<ImageViewerController>(Command::ShowImageViewer, "ImageViewer", mainWindow_.get())
+        .window();
     postStep(localized("Restoring inspector windows"));
     toolWindows_.push_back(InfoController::restoreWindows(mainWindow_.get()));
     postStep(localized("Restoring palette windows"));

@@ -20,8 +20,8 @@ void fillMenuBar(QMenuBar &menuBar)
           Separator, Quit}},
         {"Edit",
          {Undo, Redo, Separator, Cut, Copy, Paste, Delete, Separator, SelectAll, DeselectAll,
-          IsolateSelection}},
-        {"View", {ShowGrid}},
+          IsolateSelection, Separator, ShowPreferences}},
+        {"View", {ShowGrid, Separator, ShowKeyboardPanel, ShowImageViewer}},
         {"Palette",
          {ShowSources, ShowOutputs, ShowScripts, ShowLogic, ShowBasicMath, ShowCalculations, ShowTimers,
           ShowExtras, Separator, NewPalette}},
@@ -44,6 +44,9 @@ QWidget *makeToolButtons()
         {StartStopHelper, "Helper Control"},
         {Separator, {}},
         {ShowGrid, "Show / Hide Grid"},
+        {Separator, {}},
+        {ShowKeyboardPanel, "Keystrokes Palette"},
+        {ShowImageViewer, "Screenshot Viewer"},
     };
     QBoxLayout *row = Layout::row();
     for (const auto &[command, name] : buttons) {

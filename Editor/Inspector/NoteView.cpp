@@ -377,20 +377,9 @@ void NoteView::open(QDialog *dialog)
 
 void NoteView::chooseFont()
 {
-    // Notes take the number of their size as pixels; the dialog calls it points.
-    const TextStyle current = styleAtCursor();
-    QFont font = formatsOf(current).first.font().resolve(QApplication::font());
-    font.setPointSizeF(current.fontSize);
-    auto *dialog = new QFontDialog(font, this);
+    auto *dialog = new QFontDialog(NoteBox::fontToChoose(styleAtCursor()), this);
     connect(dialog, &QFontDialog::fontSelected, this, [this](const QFont &chosen) {
-        restyle([&](TextStyle &style) {
-            style.fontName = chosen.family() == QApplication::font().family() ? QString() : chosen.family();
-            style.setFontSize(chosen.pointSizeF());
-            style.bold = chosen.bold();
-            style.italic = chosen.italic();
-            style.underlined = chosen.underline();
-            style.struckOut = chosen.strikeOut();
-        });
+        restyle([&](TextStyle &style) { NoteBox::takeChosenFont(style, chosen); });
     });
     open(dialog);
 }

@@ -200,6 +200,27 @@ QColor NoteBox::defaultBackgroundColor(const ActionElement *block)
     return color;
 }
 
+QFont NoteBox::fontToChoose(const TextStyle &style)
+{
+    QFont font(style.fontName.isEmpty() ? QApplication::font().family() : style.fontName);
+    font.setPointSizeF(style.fontSize);
+    font.setBold(style.bold);
+    font.setItalic(style.italic);
+    font.setUnderline(style.underlined);
+    font.setStrikeOut(style.struckOut);
+    return font;
+}
+
+void NoteBox::takeChosenFont(TextStyle &style, const QFont &chosen)
+{
+    style.fontName = chosen.family() == QApplication::font().family() ? QString() : chosen.family();
+    style.setFontSize(chosen.pointSizeF());
+    style.bold = chosen.bold();
+    style.italic = chosen.italic();
+    style.underlined = chosen.underline();
+    style.struckOut = chosen.strikeOut();
+}
+
 void NoteBox::fill(QTextDocument &document, const AttributedText &text)
 {
     // In the order of TextAlignment. Only the last follows the direction of the writing.
@@ -209,12 +230,8 @@ void NoteBox::fill(QTextDocument &document, const AttributedText &text)
     QTextCursor cursor(&document);
     cursor.beginEditBlock();
     for (const auto &[string, style] : text.runs()) {
-        QFont font(style.fontName.isEmpty() ? QApplication::font().family() : style.fontName);
+        QFont font = fontToChoose(style);
         font.setPixelSize(qRound(style.fontSize));
-        font.setBold(style.bold);
-        font.setItalic(style.italic);
-        font.setUnderline(style.underlined);
-        font.setStrikeOut(style.struckOut);
         QTextCharFormat characters;
         characters.setFont(font);
         if (style.color)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QColor>
+#include <QFont>
 #include <QRectF>
 
 #include <memory>
@@ -10,6 +11,7 @@ class AttributedText;
 class ElementNote;
 class QPainter;
 class QTextDocument;
+struct TextStyle;
 
 /// A note as it stands on the page. Made when it is needed; the layout of its text is kept.
 class NoteBox
@@ -27,6 +29,9 @@ public:
     static QColor defaultBackgroundColor(const ActionElement *block);
     /// Adds the text to an empty document.
     static void fill(QTextDocument &document, const AttributedText &text);
+    /// To and from a font dialog. Notes take the number of their size as pixels; the dialog calls it points.
+    static QFont fontToChoose(const TextStyle &style);
+    static void takeChosenFont(TextStyle &style, const QFont &chosen);
 
 private:
     QColor backgroundColor() const;

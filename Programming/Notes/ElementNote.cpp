@@ -50,6 +50,19 @@ const char fontSizeKey[] = "ElementNote_DefaultFontSize";
 const char textColorKey[] = "ElementNote_DefaultTextColorData";
 const char alignmentKey[] = "ElementNote_DefaultTextAlignment";
 
+QByteArray archivedColor(quint32 rgb)
+{
+    return Color(Color::CalibratedRGB,
+                 {(rgb >> 16) / 255.0, (rgb >> 8 & 0xFF) / 255.0, (rgb & 0xFF) / 255.0, 1})
+        .vxw_archivedData();
+}
+
+/// The stored name of a font tells its weight and slant after its family.
+QString faceOf(bool bold, bool italic)
+{
+    return bold || italic ? QString("-") + (bold ? "Bold" : "") + (italic ? "Italic" : "") : QString();
+}
+
 /// Older releases kept the style as a sample text. Its black meant "as the desktop has it".
 void takeOverSampleText()
 {
@@ -63,10 +76,7 @@ void takeOverSampleText()
                            {fontSizeKey, style.fontSize},
                            {alignmentKey, int(style.alignment)}};
         if (const quint32 rgb = style.color.value_or(0))
-            values[textColorKey] =
-                Color(Color::CalibratedRGB,
-                      {(rgb >> 16) / 255.0, (rgb >> 8 & 0xFF) / 255.0, (rgb & 0xFF) / 255.0, 1})
-                    .vxw_archivedData();
+            values[textColorKey] = archivedColor(rgb);
         for (const auto &[key, value] : values.asKeyValueRange())
             if (!UserDefaults::value(key).isValid())
                 UserDefaults::setValue(key, value);
@@ -82,6 +92,12 @@ TextStyle ElementNote::attributesForNewNote()
     TextStyle style;
     if (const QVariant name = UserDefaults::value(fontNameKey); isString(name))
         style.fontName = name.toString();
+    for (const auto &[bold, italic] : {std::pair(true, true), {true, false}, {false, true}})
+        if (const QString face = faceOf(bold, italic); style.fontName.endsWith(face)) {
+            style.fontName.chop(face.size());
+            style.bold = bold;
+            style.italic = italic;
+        }
     if (const auto size = doubleValue(UserDefaults::value(fontSizeKey)))
         style.setFontSize(*size);
     const auto color = Color::vxw_colorWithArchivedData(UserDefaults::value(textColorKey).toByteArray());
@@ -93,6 +109,20 @@ TextStyle ElementNote::attributesForNewNote()
         alignment && *alignment <= quint32(TextAlignment::Natural))
         style.alignment = TextAlignment(*alignment);
     return style;
+}
+
+void ElementNote::setAttributesForNewNote(const TextStyle &style)
+{
+    const auto storedForm = [](const TextStyle &each) {
+        return QVariantMap{{fontNameKey, each.fontName + faceOf(each.bold, each.italic)},
+                           {fontSizeKey, each.fontSize},
+                           {textColorKey, each.color ? archivedColor(*each.color) : QVariant()},
+                           {alignmentKey, int(each.alignment)}};
+    };
+    const QVariantMap before = storedForm(attributesForNewNote()), after = storedForm(style);
+    for (const auto &[key, value] : after.asKeyValueRange())
+        if (value != before[key])
+            UserDefaults::setValue(key, value);
 }
 
 double ElementNote::defaultBackgroundAlpha()

@@ -25,6 +25,8 @@ public:
 
     /// The style that the user chose for new notes.
     static TextStyle attributesForNewNote();
+    /// Only what differs is stored. Lines under or through the letters are no part of it.
+    static void setAttributesForNewNote(const TextStyle &style);
     /// The opacity of backgrounds that take their colour from the block.
     static double defaultBackgroundAlpha();
 

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "Editor/Forms/PropertiesController.h"
+
+/// A note in the style that the form holds, on a piece of a page. It tells another story each time it shows.
+class SampleNoteView : public ControlView
+{
+public:
+    SampleNoteView(PropertiesController &controller, const Forms::Control &control);
+    void display(const QVariant &) override { update(); }
+
+private:
+    void showEvent(QShowEvent *) override;
+    void paintEvent(QPaintEvent *) override;
+
+    const char *text_ = "";
+};
