@@ -91,6 +91,7 @@ ImageViewerController::ImageViewerController(QWidget *mainWindow)
     view_->setFocus();
     updateControls();
     resize(720, 560);
+    move(mainWindow->geometry().topLeft() + QPoint(48, 72)); // clear of the inspector that it works with
 }
 
 ImageViewerController::~ImageViewerController()

@@ -134,12 +134,7 @@ QString KeySource::title() const
     if (signOf(*this))
         return {};
     // A cap has room for more than a block's face.
-    static const std::map<quint16, const char *> words{
-        {returnKey, "Enter"}, {0x2B, "Tab"},   {0x39, "Caps"}, {0x49, "Insert"}, {0x58, "Enter"},
-        {0xE0, "Ctrl"},       {0xE1, "Shift"}, {0xE2, "Alt"},  {0xE3, "Super"},  {0xE4, "Ctrl"},
-        {0xE5, "Shift"},      {0xE6, "Alt"},   {0xE7, "Super"}};
-    return words.contains(usage) ? words.at(usage)
-                                 : SingleKeyEvent::keySourceStringForUsage(usage, usagePage);
+    return usage == 0x49 ? "Insert" : SingleKeyEvent::keySourceStringForUsage(usage, usagePage);
 }
 
 bool KeySource::isTallReturn() const { return usage == returnKey && bounds.height() > 19; }

@@ -227,6 +227,17 @@ TEST_F(Editor, TimersRestWhileAMenuIsOpen)
     EXPECT_TRUE(fired);
 }
 
+TEST_F(Editor, TheEngineRunsOnWhileThePreferencesAreOpen)
+{
+    ASSERT_TRUE(Commands::perform(Command::ShowPreferences, window));
+    ASSERT_TRUE(QApplication::activeModalWidget());
+    bool fired = false;
+    Timer timer;
+    timer.startOnce(now() + 1, [&] { fired = true; });
+    testMachine().advance(2);
+    EXPECT_TRUE(fired);
+}
+
 TEST_F(Editor, TheMasterSwitchIsShownStoredAndOutlastsSleep)
 {
     const auto root = RootGroup::defaultRootGroup();

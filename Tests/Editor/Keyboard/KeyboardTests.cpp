@@ -19,6 +19,8 @@ TEST_F(Keystrokes, EachKeyboardHasItsKeysOnceAndThePaletteFollowsTheSetting)
         quint16 besideLeftShift, underReturnsRim;
     } cases[] = {
         {CorvanePrefs::ISO, 115, 0x64, 0x32}, {CorvanePrefs::JIS, 116, 0xE1, 0x32}, {7, 114, 0xE1, 0x28}};
+    takeSheetPalette();
+    QList<QPixmap> pictures;
     KeySourceView view;
     view.resize(1050, 380); // twice the size, with 50 to spare above and below
     const auto usageAt = [&](double x, double y) {
@@ -30,6 +32,7 @@ TEST_F(Keystrokes, EachKeyboardHasItsKeysOnceAndThePaletteFollowsTheSetting)
         post(PrefsControllerPrefsChanged);
         std::set<std::pair<quint16, quint16>> usages;
         for (const KeySource &key : KeySource::keysOf(each.keyboard)) {
+            EXPECT_TRUE(SingleKeyEvent(key.eventNumberArray().first().toUInt()).task()) << key.usage;
             usages.insert({key.usagePage, key.usage});
             EXPECT_EQ(usageAt(key.bounds.center().x(), key.bounds.center().y()), key.usage);
         }
@@ -39,7 +42,9 @@ TEST_F(Keystrokes, EachKeyboardHasItsKeysOnceAndThePaletteFollowsTheSetting)
         EXPECT_EQ(usageAt(45, 100), each.besideLeftShift);
         EXPECT_EQ(usageAt(282, 80), each.underReturnsRim);
         EXPECT_EQ(usageAt(318, 80), 0);
+        pictures << view.grab();
     }
+    saveSheet("Keystrokes", pictures);
 }
 
 TEST_F(Keystrokes, APageGetsTheKeyWithTheHeldModifiersAndAnInspectorTheKeyAlone)

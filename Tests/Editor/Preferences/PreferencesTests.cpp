@@ -55,19 +55,20 @@ protected:
     /// Answers what the window then holds.
     Values changeEverything()
     {
-        // Switches that disable the field below them come last.
-        type("Clear After", "5");
-        FormTrial::choose(named<QComboBox>(*window, "Check"), 0);
         PropertiesController &form = window->form();
+        QPushButton &ok = named<QPushButton>(*window, "OK");
+        ok.setEnabled(false); // the trial ends each field with Return
         FormTrial{form, settle}.everyControlChangesItsSetting();
-        form.write([](const Values &) {
-            return Values{{"OutputClear", false}, {"ChecksForUpdates", false}};
-        });
+        ok.setEnabled(true);
+        // It has turned some on again, to reach the controls below them.
+        for (QCheckBox *box : form.findChildren<QCheckBox *>())
+            if (box->isChecked())
+                box->click();
         click("JIS Keyboard");
         click("Font…");
         auto *dialog = window->findChildren<QFontDialog *>().last();
-        dialog->setCurrentFont(QFont(QApplication::font().family(), 14, QFont::Bold));
-        dialog->accept();
+        Q_EMIT dialog->fontSelected(QFont("Some Family", 14, QFont::Bold));
+        dialog->reject();
         for (const auto &[key, value] : PreferenceValues::defaults().toStdMap())
             EXPECT_FALSE(areEqual(form.values()[key], value)) << qPrintable(key);
         return form.values();
