@@ -86,10 +86,13 @@ void DeviceCoordinator::processOneEvent(const HIDValueEvent &event)
     const auto outer = std::exchange(DeviceProgramming::currentEvent, {device_.get(), element});
     if (event.cookie < elementHandlers_.size())
         elementHandlers_[event.cookie].deliver(event, element);
-    deviceHandlers_.deliver(event, element);
-    handlersOfAllDevices.deliver(event, element);
-    if (DeviceProgramming::current)
-        DeviceProgramming::current->eventWasHandled();
+    // How a control stood from the start is for its live values only: nobody has done anything.
+    if (!event.isInitial) {
+        deviceHandlers_.deliver(event, element);
+        handlersOfAllDevices.deliver(event, element);
+        if (DeviceProgramming::current)
+            DeviceProgramming::current->eventWasHandled();
+    }
     DeviceProgramming::currentEvent = outer;
 }
 

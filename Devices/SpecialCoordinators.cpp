@@ -40,16 +40,6 @@ LeopardDeviceCoordinator::addElementNotification(const std::shared_ptr<HIDEventH
     return together(DeviceCoordinator::addElementNotification(handler, cookie), std::move(allInputs));
 }
 
-void LeopardDeviceCoordinator::processOneEvent(const HIDValueEvent &event)
-{
-    // One model sends zeros there that mean nothing.
-    const VXHIDDevice &pad = *device();
-    const bool isNoise = event.cookie == 21 && event.integer == 0 && pad.vendorID() == vendorOfPads &&
-                         pad.productID() == 1114 && pad.usagePage() == 0x0C && pad.usage() == 0x01;
-    if (!isNoise)
-        DeviceCoordinator::processOneEvent(event);
-}
-
 const Class DeviceCoordinator_0925_1234::classObject{"DeviceCoordinator_0925_1234",
                                                      &DeviceCoordinator::classObject};
 

@@ -17,9 +17,6 @@ public:
     HIDRegistration addElementNotification(const std::shared_ptr<HIDEventHandler> &handler,
                                            quint32 cookie) override;
     void handleEvent(const HIDValueEvent &, VXHIDElement *) override {}
-
-protected:
-    void processOneEvent(const HIDValueEvent &event) override;
 };
 
 /// For a device with a left and a right half, which report through the same elements in turn. Its device type

@@ -1,9 +1,11 @@
 #pragma once
 
+#include "Platform/HID/PadModels.h"
+
 #include <QStringList>
 
 /// The maker whose devices are all used, and the only one whose devices the editor lists.
-inline constexpr quint32 vendorOfPads = 0x05F3;
+using Platform::vendorOfPads;
 
 /// Tells the device framework which devices the program uses. To be called once, before anything asks for a
 /// device.

@@ -1,5 +1,6 @@
 #include "Peribus/SpecialDevices.h"
 
+#include "Platform/HID/PadModels.h"
 #include "Platform/Machine.h"
 #include "Platform/TextFormat.h"
 
@@ -412,7 +413,7 @@ std::vector<Controls> mouseControls()
 
 std::vector<Model> allModels()
 {
-    constexpr quint32 pads = 1523;
+    constexpr quint32 pads = vendorOfPads;
     const Bytes ledReport = padded({0x02, SetLEDBits}, 8);
     const Bytes backlightReport = padded({0x02, SetLevels}, 8);
     const Bytes report96 = padded({0x96}, 8);
@@ -493,6 +494,13 @@ std::vector<SpecialControl> specialControlsOf(const HIDDeviceFields &device)
             for (quint32 number = 0; controls.name && number < controls.count; ++number)
                 offered.push_back({controls.kind, controls.fields(number)});
     return offered;
+}
+
+bool hasSpecialControl(const HIDDeviceFields &device, quint32 cookie)
+{
+    const Model *model = modelOf(device);
+    return model && std::ranges::any_of(model->controls,
+                                        [&](const Controls &each) { return each.name && each.has(cookie); });
 }
 
 std::shared_ptr<VXHIDDevice> makeSpecialDevice(const std::shared_ptr<HIDInterface> &hid)

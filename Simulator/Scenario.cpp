@@ -8,6 +8,7 @@
 #include "Output/Driver/VirtualDeviceRecords.h"
 #include "Peribus/SpecialDevices.h"
 #include "Platform/HID/HIDDescriptor.h"
+#include "Platform/HID/PadModels.h"
 #include "Platform/PropertyLists/PropertyList.h"
 #include "Platform/Simulated/SimulatedOtherPrograms.h"
 #include "Platform/TextFormat.h"
@@ -27,8 +28,9 @@ using namespace Platform;
 struct Scenario::Device {
     Device(SimulatedMachine &machine, const HIDModel &hidModel)
         : model(hidModel),
-          descriptor(parseHIDDescriptor({reinterpret_cast<const quint8 *>(model.descriptor.constData()),
-                                         size_t(model.descriptor.size())})),
+          descriptor(trueDescriptor(model.vendorID, model.productID,
+                                    {reinterpret_cast<const quint8 *>(model.descriptor.constData()),
+                                     size_t(model.descriptor.size())})),
           hid(machine, model)
     {
     }

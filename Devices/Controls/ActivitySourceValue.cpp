@@ -13,3 +13,10 @@ void ActivitySourceValue::changeCurrentValueTo(qint64 value)
     if (delegate_)
         delegate_->activitySourceValueDidChange(*this, before, value);
 }
+
+void ActivitySourceValue::settleTo(qint64 value)
+{
+    currentValue_ = value;
+    if (delegate_)
+        delegate_->activitySourceValueDidSettle(*this);
+}

@@ -16,6 +16,8 @@ public:
         return {};
     }
     virtual void activitySourceValueDidChange(ActivitySourceValue &value, qint64 from, qint64 to) = 0;
+    /// The value is another, though nothing has moved: the device was late in telling how its controls stand.
+    virtual void activitySourceValueDidSettle(ActivitySourceValue &) {}
 
 protected:
     ~ActivitySourceValueDelegate() = default;
@@ -47,6 +49,7 @@ protected:
 
     /// Takes the value, if the delegate lets it, and tells the delegate.
     void changeCurrentValueTo(qint64 value);
+    void settleTo(qint64 value);
 
     qint64 currentValue_ = 0;
     ActivitySourceValueDelegate *delegate_ = nullptr;

@@ -120,6 +120,8 @@ void HIDElementValue::handleEvent(const HIDValueEvent &event, VXHIDElement *)
 {
     const qint64 input = decoded(event);
     const std::optional<qint64> last = std::exchange(lastInput_, input);
+    if (event.isInitial)
+        return settleTo(input);
     if (decoding_ != Decoding::None && elementType_->polling && input == last)
         return;
 

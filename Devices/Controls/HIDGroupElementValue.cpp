@@ -61,6 +61,12 @@ void HIDGroupElementValue::activitySourceValueDidChange(ActivitySourceValue &, q
     changeCurrentValueTo(isRuleMet());
 }
 
+void HIDGroupElementValue::activitySourceValueDidSettle(ActivitySourceValue &)
+{
+    lookAtMembers();
+    settleTo(isRuleMet());
+}
+
 /// Answers whether any has changed.
 bool HIDGroupElementValue::lookAtMembers()
 {

@@ -35,6 +35,7 @@ private:
     };
 
     void activitySourceValueDidChange(ActivitySourceValue &, qint64, qint64) override;
+    void activitySourceValueDidSettle(ActivitySourceValue &) override;
     bool lookAtMembers();
     bool isRuleMet() const;
 

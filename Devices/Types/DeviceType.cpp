@@ -287,6 +287,13 @@ DeviceType::sortedElementTypes(std::initializer_list<const ElementTypes *> sets)
     return types;
 }
 
+DeviceType::SortedElementTypes DeviceType::listedElementTypes() const
+{
+    SortedElementTypes types = allElementTypes();
+    std::erase_if(types, [](const auto &type) { return !type->isListed(); });
+    return types;
+}
+
 bool DeviceType::containsElementType(const ElementType &elementType) const
 {
     const auto isEqualToIt = [&](const ElementType &type) { return type.isEqual(elementType); };

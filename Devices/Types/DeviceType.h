@@ -74,6 +74,8 @@ public:
     {
         return sortedElementTypes({&standardElementTypes_, &nonStandardElementTypes_});
     }
+    /// The controls that users are offered, in every list; with those that they have hidden.
+    SortedElementTypes listedElementTypes() const;
     bool containsElementType(const ElementType &elementType) const;
 
     // Each of these answers null when there is none.

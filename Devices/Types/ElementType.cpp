@@ -154,6 +154,17 @@ std::shared_ptr<ElementType> ElementType::elementTypeByMergingElementType(const 
 
 std::shared_ptr<HIDDevice> ElementType::device() const { return deviceType.lock(); }
 
+bool ElementType::isListed() const
+{
+    if (spurious || doubtful || className().isEmpty() || className() == "UnknownElement")
+        return false;
+    if (!isStandard() || hidUsageType() == HIDUsageType::Known)
+        return true;
+    // The lights and settings that we know of a device have usages of our own, which no table names.
+    const auto owner = deviceType.lock();
+    return owner && hasSpecialControl(owner->fields(), cookie());
+}
+
 bool ElementType::canHandleEvent(const HIDValueEvent &event) const
 {
     return !spurious && !hidden && !doubtful && event.cookie == cookie() && valueFromEvent(event) != 0;

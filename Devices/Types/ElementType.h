@@ -50,6 +50,10 @@ public:
     const QString &className() const { return userClass.isEmpty() ? standardClass : userClass; }
     std::shared_ptr<HIDDevice> device() const override;
 
+    /// Whether it belongs into lists of its device's controls. Lists of what can be used leave out the hidden
+    /// ones too.
+    bool isListed() const;
+
     /// Whether the event is one of this control's, and the control is pressed or moved by it.
     bool canHandleEvent(const HIDValueEvent &event) const;
     /// What the event says of this control.

@@ -44,12 +44,6 @@ bool isOpen(const HIDActivitySource &source) { return source.device()->availabil
 
 // The items of a device
 
-bool isOffered(const ElementType &type)
-{
-    return !type.hidden && !type.spurious && !type.doubtful && !type.className().isEmpty() &&
-           (!type.isStandard() || type.hidUsageType() == HIDUsageType::Known);
-}
-
 void describeControl(PaletteItem &item)
 {
     const ElementType &type = *item.elementType;
@@ -83,8 +77,8 @@ std::vector<PaletteItem> controlItems(const Source &source)
     if (!deviceType)
         return {};
     std::vector<PaletteItem> items;
-    for (const auto &type : deviceType->allElementTypes()) {
-        if (!isOffered(*type))
+    for (const auto &type : deviceType->listedElementTypes()) {
+        if (type->hidden)
             continue;
         const Class *found = CorvaneResources::classObjectWithName(
             SourceElement::classNameForElement(*type, *source->device()), &SourceElement::classObject);

@@ -48,6 +48,7 @@ struct HIDValue {
     quint32 cookie = 0;
     qint32 integer = 0;
     QByteArray bytes = {};
+    bool isInitial = false; ///< the control has not moved: the device tells only now how it stands
 };
 
 enum class HIDReportType { Input, Output, Feature };
@@ -89,7 +90,8 @@ public:
 
     /// "VendorID", "ProductID", "VersionNumber", "LocationID", "PrimaryUsagePage", "PrimaryUsage",
     /// "DeviceUsagePairs" (an array of dictionaries with "DeviceUsagePage" and "DeviceUsage"),
-    /// "Manufacturer", "Product", "SerialNumber", "Transport". Invalid when the device has none.
+    /// "Manufacturer", "Product", "SerialNumber", "Transport", "IsMediaKeysOfPad". Invalid when the device
+    /// has none.
     virtual QVariant property(const QString &key) const = 0;
     /// The names that the USB device above this interface gives: "USB Vendor Name", "USB Product Name".
     virtual QVariant parentProperty(const QString &key) const = 0;

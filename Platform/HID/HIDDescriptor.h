@@ -12,6 +12,7 @@ struct HIDField {
     quint32 size = 0;   ///< bits of the value, or of one slot
     quint32 cookie = 0; ///< of the element; 0 for a key array
     bool relative = false;
+    bool isSilentAtRest = false; ///< relative, but its 0 is told only after a step
     bool hasSign = false;
 
     quint32 slotCount = 0;     ///< 0 when this is no key array

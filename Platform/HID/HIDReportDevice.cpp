@@ -44,14 +44,16 @@ public:
         handler_ = handler ? std::make_shared<std::function<void()>>(std::move(handler)) : nullptr;
     }
 
-    void put(std::span<const HIDValue> changes)
+    void put(std::span<const HIDValue> changes, bool areInitial)
     {
         if (!isRunning_)
             return;
         for (const HIDValue &change : changes) {
             if (!isAdded_[change.cookie])
                 continue;
-            values_[(first_ + count_) % values_.size()] = change;
+            HIDValue &value = values_[(first_ + count_) % values_.size()];
+            value = change;
+            value.isInitial = areInitial;
             if (count_ < values_.size())
                 ++count_;
             else
@@ -90,8 +92,11 @@ HIDReportDevice::HIDReportDevice(std::span<const quint8> descriptor, QVariantMap
                                  QVariantMap parentProperties)
     : properties_(std::move(properties)),
       parentProperties_(std::move(parentProperties)),
-      states_(parseHIDDescriptor(descriptor))
+      states_(trueDescriptor(vendorID(), productID(), descriptor)),
+      padReports_(vendorID(), productID(), states_.descriptor())
 {
+    if (isMediaKeysOfPad(vendorID(), productID(), states_.descriptor()))
+        properties_.insert("IsMediaKeysOfPad", true);
     QVariantList pairs;
     for (const HIDUsage &collection : states_.descriptor().topLevelCollections)
         pairs.append(QVariantMap{{"DeviceUsagePage", collection.page}, {"DeviceUsage", collection.usage}});
@@ -108,14 +113,26 @@ std::unique_ptr<HIDQueue> HIDReportDevice::makeQueue(int depth)
     return std::make_unique<HIDValueQueue>(shared_from_this(), depth);
 }
 
+/// Nobody waits for the answer, which may never come.
+void HIDReportDevice::didOpen()
+{
+    const std::span<const quint8> question = padReports_.question();
+    if (question.empty())
+        return;
+    isAsked_.set();
+    if (setReport(HIDReportType::Output, 0, question) == resultSuccess)
+        padReports_.questionWasSent();
+}
+
 void HIDReportDevice::receive(std::span<const quint8> report)
 {
-    const std::span<const HIDValue> changes = states_.receive(report);
+    const PadReports::Input input = padReports_.take(report);
+    const std::span<const HIDValue> changes = states_.receive(input.report);
     if (changes.empty())
         return;
     for (HIDValueQueue *queue : queues_)
         if (queue)
-            queue->put(changes);
+            queue->put(changes, input.isInitial);
     for (size_t i = 0; i < queues_.size(); ++i)
         if (queues_[i])
             queues_[i]->tell();
@@ -131,7 +148,7 @@ ResultCode HIDReportDevice::ask(const HIDReport &report)
         return result;
     const std::span<const quint8> answer = std::span(bytes).first(length);
     if (report.type == HIDReportType::Input)
-        states_.receive(answer);
+        states_.receive(padReports_.take(answer).report);
     else
         states_.replace(report, answer);
     return result;

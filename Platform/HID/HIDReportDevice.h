@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/HID/HIDReportStates.h"
+#include "Platform/HID/PadModels.h"
 
 #include <bitset>
 
@@ -26,18 +27,23 @@ public:
 
 protected:
     const HIDDescriptor &descriptor() const { return states_.descriptor(); }
+    /// To be called when the device has been opened.
+    void didOpen();
     /// An input report came. On the main loop only: the queues' handlers are called from here.
     void receive(std::span<const quint8> report);
 
 private:
     friend class HIDValueQueue;
 
+    quint32 vendorID() const { return properties_.value("VendorID").toUInt(); }
+    quint32 productID() const { return properties_.value("ProductID").toUInt(); }
     ResultCode ask(const HIDReport &report);
     void askForPosition(const HIDReport &report, const HIDElementInfo &element);
 
     QVariantMap properties_;
     QVariantMap parentProperties_;
     HIDReportStates states_;
+    PadReports padReports_;
     std::bitset<256> isAsked_; ///< by the ID of an input report
     /// Places are kept and used again: queues come and go while these are walked.
     std::vector<HIDValueQueue *> queues_;

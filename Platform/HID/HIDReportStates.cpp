@@ -168,7 +168,7 @@ std::span<const HIDValue> HIDReportStates::receive(std::span<const quint8> repor
 
 void HIDReportStates::compareValue(const State &state, const HIDField &field)
 {
-    bool isChanged = field.relative;
+    bool isChanged = field.relative && (!field.isSilentAtRest || integerAt(state.now, field));
     forPieces(field, [&](quint32 offset, quint32 size) {
         isChanged = isChanged || bitsAt(state.now, offset, size) != bitsAt(state.before, offset, size);
     });

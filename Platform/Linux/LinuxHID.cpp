@@ -224,6 +224,7 @@ ResultCode LinuxHIDDevice::open()
     notifier_ = std::make_unique<QSocketNotifier>(file_.get(), QSocketNotifier::Read);
     QObject::connect(notifier_.get(), &QSocketNotifier::activated, notifier_.get(),
                      [this] { readReports(); });
+    didOpen();
     return resultSuccess;
 }
 

@@ -72,7 +72,8 @@ public:
     {
         if (!device_)
             return resultNoDevice;
-        isOpen_ = device_->openResult == resultSuccess;
+        if (device_->openResult == resultSuccess && !std::exchange(isOpen_, true))
+            didOpen();
         return device_->openResult;
     }
     void close() override { isOpen_ = false; }
@@ -95,9 +96,11 @@ public:
         if (const ResultCode result = usable(); result != resultSuccess)
             return result;
         device_->written_.push_back({device_->machine_.clock().now(), type, bytesOf(report)});
-        if (device_->writeResult == resultSuccess)
-            device_->keep(type, report);
-        return device_->writeResult;
+        if (device_->writeResult != resultSuccess)
+            return device_->writeResult;
+        device_->keep(type, report);
+        device_->answer(report);
+        return resultSuccess;
     }
 
     ResultCode sendUSBRequest(USBRequest &request) override
@@ -179,7 +182,9 @@ std::unique_ptr<PublishedHID> SimulatedHIDSystem::publish(const HIDModel &model)
 QStringList SimulatedHIDSystem::problems() const { return {}; }
 
 SimulatedHID::SimulatedHID(SimulatedMachine &machine, const HIDModel &model)
-    : machine_(machine), model_(model), states_(parseHIDDescriptor(spanOf(model.descriptor)))
+    : machine_(machine),
+      model_(model),
+      states_(trueDescriptor(model.vendorID, model.productID, spanOf(model.descriptor)))
 {
 }
 
@@ -219,6 +224,17 @@ void SimulatedHID::keep(HIDReportType type, std::span<const quint8> bytes)
     const quint32 id = descriptor.hasReportIDs && !bytes.empty() ? bytes[0] : 0;
     if (const HIDReport *report = descriptor.report(type, id))
         states_.replace(*report, bytes);
+}
+
+void SimulatedHID::answer(std::span<const quint8> written)
+{
+    const HIDDescriptor &descriptor = states_.descriptor();
+    const auto question = PadReports(model_.vendorID, model_.productID, descriptor).question();
+    if (!answersQuestion || question.empty() || !std::ranges::equal(written, question))
+        return;
+    QByteArray report = bytesOf(states_.bytesOf(*descriptor.report(HIDReportType::Input, 0)));
+    report[PadReports::flagsByte] |= PadReports::answerFlag;
+    connection_->send(report);
 }
 
 void SimulatedHID::set(quint32 usagePage, quint32 usage, qint32 value)

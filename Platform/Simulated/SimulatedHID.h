@@ -83,6 +83,8 @@ public:
     ResultCode openResult = resultSuccess;
     /// What writing reports answers. Reports are recorded in any case.
     ResultCode writeResult = resultSuccess;
+    /// Whether a pad that is asked how everything stands tells at once.
+    bool answersQuestion = true;
     /// Answers the USB requests, and fills in what they ask for. Without it all succeed.
     std::function<ResultCode(USBRequest &)> answerRequest;
 
@@ -91,6 +93,7 @@ private:
     friend class SimulatedHIDSystem;
 
     void keep(HIDReportType type, std::span<const quint8> report);
+    void answer(std::span<const quint8> written);
 
     SimulatedMachine &machine_;
     const HIDModel model_;

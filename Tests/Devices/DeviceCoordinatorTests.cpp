@@ -182,21 +182,6 @@ HIDModel plainDevice(quint16 vendorID, quint16 productID)
             QByteArray::fromHex("05 0C 09 01 A1 01  19 02 29 15 15 81 25 7F 75 08 95 14 81 02  C0")};
 }
 
-TEST_F(DeviceCoordinatorTest, DropsTheMeaninglessZerosOfOnePad)
-{
-    for (const int productID : {1114, 1117}) {
-        SimulatedHID model(testMachine(), plainDevice(1523, quint16(productID)));
-        const auto pad = listener("pad");
-        pad->registration = Sources::attach(model)->coordinator()->addElementNotification(pad, 21);
-        const quint64 before = passes();
-        model.set(0x0C, 21, 1);
-        model.set(0x0C, 21, 0);
-        testMachine().settle();
-        EXPECT_EQ(heard().join(", "), productID == 1114 ? "pad 1" : "pad 1, pad 0");
-        EXPECT_EQ(passes() - before, productID == 1114 ? 1u : 2u);
-    }
-}
-
 TEST_F(DeviceCoordinatorTest, TellsTheHalvesOfADeviceApart)
 {
     Peribus::createElements = false; // and its type is known, so nobody else asks for its controls

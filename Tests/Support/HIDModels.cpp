@@ -3,7 +3,7 @@
 namespace
 {
 
-QByteArray hex(const char *text) { return QByteArray::fromHex(text); }
+QByteArray hex(const QByteArray &text) { return QByteArray::fromHex(text); }
 
 } // namespace
 
@@ -67,7 +67,19 @@ Platform::HIDModel keypad()
         "06 00 FF  09 01  A1 01  85 02"
         "  09 02  26 FF 00  75 08  95 10  81 02"
         "  85 03  09 03  09 04  95 02  B1 02"
+        "  85 04  95 23  91 01"
         "C0"), "K-17"};
+}
+
+Platform::HIDModel truePad(quint16 productID, quint8 inputLength, quint8 reportID)
+{
+    const QByteArray bytes = QByteArray(1, char(inputLength - (reportID != 0))).toHex();
+    const QByteArray id = reportID ? "85" + QByteArray(1, char(reportID)).toHex() : "";
+    return {0x05F3, productID, "Testwerk", "True Pad", hex(
+        "05 0C  09 01  A1 01" + id +
+        "  05 09  19 01  29" + bytes + "15 00  26 FF 00  75 08  95" + bytes + "81 02"
+        "  05 08  09 4B  95 23  91 02"
+        "C0")};
 }
 
 // clang-format on

@@ -21,7 +21,14 @@ Platform::HIDModel pad();
 Platform::HIDModel joystick();
 
 /// Consumer keys in report 1, 16 bytes of data in report 2, and two settings of a byte each in feature
-/// report 3.
+/// report 3. It has a pad's numbers and a pad's output, like a pad in a mode without key reports.
 Platform::HIDModel keypad();
+
+/// A pad as real ones are: it describes its input byte by byte, and its model says what the bytes mean. Key n
+/// is `set(9, n, 1)`. The first thing written to it is the question how everything stands.
+///
+/// 1029 has 24 keys, "Blue Backlight 1" to 24, as many red ones and two LEDs. 1227, with 36 bytes, has 128
+/// keys, 260 lights and "Backlight Intensity".
+Platform::HIDModel truePad(quint16 productID = 1029, quint8 inputLength = 32, quint8 reportID = 0);
 
 } // namespace HIDModels
