@@ -1,4 +1,5 @@
 #include "Editor/Inspector/Panels/Panels.h"
+#include "Editor/Inspector/Panels/ScreenshotPickView.h"
 #include "Programming/Output/CursorElement.h"
 
 namespace Inspector
@@ -110,10 +111,11 @@ std::vector<Panel> cursorPanels()
     const Controls offAction{{"OFF Action", "OffAction",
                               RadioButtons{{{stored(CursorElement::DoNothing), "Do Nothing"},
                                             {stored(CursorElement::ReturnCursor), "Return Cursor"}}}}};
+    const Controls viewer{{{}, nullptr, custom<ScreenshotPickView>(), "Open the Screenshot Viewer window"}};
     return {{"CursorPropertiesController",
              {"CursorElement"},
              type + page(Action::Relative, relative) + page(Action::Absolute, absolute) +
-                 page(Action::InWindow, inWindow) + offAction}};
+                 page(Action::InWindow, inWindow) + viewer + offAction}};
 }
 
 } // namespace Inspector
