@@ -6,6 +6,7 @@
 #include "Platform/PropertyLists/Values.h"
 
 #include <QApplication>
+#include <QDialog>
 
 namespace
 {
@@ -19,7 +20,9 @@ ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, Qt::Tool)
 {
     setAttribute(Qt::WA_DeleteOnClose);
     activity_.observe(CorvaneWillResignActiveNotification, [this](const Platform::Notification &) {
-        if (!isVisible() || !hidesOnDeactivate())
+        // Shown again, it would cover a dialog of its own, and neither would seem to take a click.
+        const bool hasDialog = std::ranges::any_of(findChildren<QDialog *>(), &QWidget::isVisible);
+        if (!isVisible() || !hidesOnDeactivate() || hasDialog)
             return;
         placeWhileHidden_ = pos();
         hide();

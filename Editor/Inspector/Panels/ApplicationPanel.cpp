@@ -43,7 +43,6 @@ public:
         setAttribute(Qt::WA_DeleteOnClose);
         setAccessibleName(title());
         setToolTipsVisible(true);
-        const auto interest = Machine::current().applications().lookForHidden();
         Requirements windowed, background;
         QSet<QString> known;
         for (const bool hasWindows : {true, false})
@@ -79,17 +78,18 @@ public:
         showHidden(QGuiApplication::queryKeyboardModifiers() & Qt::ShiftModifier);
     }
 
+    void open(const QPoint &place) { popup(place_ = place); }
+
 private:
     void showHidden(bool shows)
     {
-        const QPoint place = pos();
         const bool wasVisible = isVisible();
         for (QAction *item : std::as_const(hidden_))
             item->setVisible(shows);
         if (hint_)
             hint_->setVisible(!shows);
         if (wasVisible) // it has to find its room on the screen anew
-            popup(place);
+            popup(place_);
     }
 
     bool event(QEvent *event) override
@@ -101,6 +101,7 @@ private:
         return true;
     }
 
+    QPoint place_;
     QList<QAction *> hidden_;
     QAction *hint_ = nullptr;
 };
@@ -167,6 +168,7 @@ public:
         list_->setRows(std::move(rows));
         if (!isEnabled())
             list_->select({});
+        interest_ = isEnabled() ? Machine::current().applications().lookForHidden() : nullptr;
         remark_->setVisible(needsFront && desktopHidesWindows());
     }
 
@@ -214,7 +216,7 @@ private:
                             chooseApplications(this, localized("Add a required application"), true,
                                                [this](const QStringList &paths) { addPaths(paths); });
                         });
-        menu->popup(add_->mapToGlobal(add_->rect().bottomLeft()));
+        menu->open(add_->mapToGlobal(add_->rect().bottomLeft()));
     }
 
     void addPaths(const QStringList &paths)
@@ -244,6 +246,7 @@ private:
     }
 
     Requirements requirements_;
+    std::shared_ptr<void> interest_; ///< so that programs without windows are known when the menu opens
     QComboBox *mode_ = new Widgets::WithoutWheel<QComboBox>;
     QPushButton *add_;
     QLabel *remark_ =

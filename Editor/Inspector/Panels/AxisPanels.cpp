@@ -202,9 +202,14 @@ public:
         layout_->addWidget(cancel_);
         addMain(button_, 0);
         controller.showInstead({{canCalibrateKey, canCalibrate()}, {stepKey, Idle}});
-        if (block_)
-            observations_.observe(AxisCalibElementInputChanged, block_,
-                                  [this](const Notification &) { inputChanged(); });
+        if (!block_)
+            return;
+        observations_.observe(AxisCalibElementInputChanged, block_,
+                              [this](const Notification &) { inputChanged(); });
+        observations_.observe(ActionElementConnectionChanged, block_, [this](const Notification &) {
+            goTo(Idle); // what was measured may have been another axis
+            controller_.showInstead({{canCalibrateKey, canCalibrate()}});
+        });
     }
 
     ~CalibrationWizard() override
@@ -271,10 +276,6 @@ private:
     /// Every value counts, also one that lasts for less than a frame.
     void inputChanged()
     {
-        if (std::exchange(wasConnected_, canCalibrate()) != canCalibrate()) {
-            goTo(Idle);
-            controller_.showInstead({{canCalibrateKey, canCalibrate()}});
-        }
         const qint32 value = block_->inputValue();
         if (step_ != MeasuringRange || (value >= lower_ && value <= upper_))
             return;
@@ -290,7 +291,6 @@ private:
     }
 
     AxisCalibElement *const block_;
-    bool wasConnected_ = canCalibrate();
     Step step_ = Idle;
     qint32 lower_ = 0, upper_ = 0, center_ = 0;
     QPushButton *button_ = Widgets::button({}, [this] { doCalibrate(); });

@@ -229,6 +229,15 @@ public:
         addGrowing(message_);
         message_->setAccessibleName(localized("Status"));
         message_->setReadOnly(true);
+        // A script that was never prepared since the start would seem to have no errors.
+        const std::vector<Values> each = controller.subject().valuesOfEach();
+        for (size_t index = 0; const Values &own : each) {
+            auto &block = static_cast<AppleScriptElement &>(*controller.elements()[index++]);
+            const bool hasScript =
+                own["Internal"].toBool() ? !isNullMarker(own["Source"]) : own["Path"] != "";
+            if (hasScript && own["MessageIsError"] == stored(AppleScriptElement::NoProblem))
+                block.initAppleScript();
+        }
     }
 
     void display(const QVariant &value) override
@@ -298,7 +307,7 @@ Controls scriptControls()
         return isOn("CanUseInitialValue")(values) && isOn("UseInitialValue")(values);
     };
     const Condition hasPendingValue = [](const Values &values) {
-        return values.value("ResultPendingValue") != nullMarker();
+        return !isNullMarker(values.value("ResultPendingValue"));
     };
     const Controls behavior =
         Controls{{{}, nullptr, Tab{"Behavior"}},

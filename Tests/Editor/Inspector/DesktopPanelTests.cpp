@@ -2,6 +2,7 @@
 
 #include "Applications/ProcessInfoController.h"
 #include "Applications/ProcessMonitor.h"
+#include "Basics/CorvanePrefs.h"
 #include "Editor/Shared/EditorNotifications.h"
 #include "Kit/CellList.h"
 #include "Platform/Folders.h"
@@ -265,6 +266,9 @@ TEST_F(DesktopPanels, AnItemIsDroppedOrChosenAndShownAsItIsStored)
     EXPECT_TRUE(says("~/letters/one.txt (Missing)"));
 
     click("Select Folder…");
+    CorvanePrefs::sharedPrefs().hideUtilityWindows = true;
+    post(CorvaneWillResignActiveNotification);
+    EXPECT_TRUE(window.isVisible()) << "it would come back in front of its dialog";
     auto *dialog = window.findChild<QFileDialog *>();
     dialog->setDirectory(Folders::home() + "/letters");
     static_cast<QDialog *>(dialog)->accept();
@@ -340,6 +344,9 @@ TEST_F(DesktopPanels, TheStatusTellsOfScriptsThatCannotRun)
     QFile::remove(Folders::home() + "/run");
     tabs.setCurrentIndex(3);
     click("Refresh");
+    EXPECT_TRUE(says("Script file not found."));
+
+    select({make("AppleScriptElement", {{"Internal", false}, {"Path", "/gone"}})}); // never prepared
     EXPECT_TRUE(says("Script file not found."));
 }
 
