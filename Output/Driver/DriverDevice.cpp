@@ -139,7 +139,8 @@ ResultCode DriverDevice::takeReport(QByteArrayView report)
     const auto hasChanged = [&](size_t i) { return quint8(report[qsizetype(i)]) != taken_[i]; };
     bool hasNews = false;
     for (size_t i = 0; i < taken_.size(); ++i)
-        hasNews |= hasChanged(i) || (policy_.at(qsizetype(i)) == VirtualDeviceReport::Step && taken_[i]);
+        hasNews |=
+            policy_.at(qsizetype(i)) == VirtualDeviceReport::Step ? report[qsizetype(i)] != 0 : hasChanged(i);
     Distances distances{};
     for (size_t axis = 0; axis < distances.size(); ++axis) {
         const auto i = distanceBytes_[axis];

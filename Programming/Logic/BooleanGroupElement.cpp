@@ -2,6 +2,7 @@
 
 #include "Basics/ElementIdentifier.h"
 #include "Platform/Log.h"
+#include "Programming/Page/PageController.h"
 #include "Programming/Tree/RootGroup.h"
 
 using namespace Platform;
@@ -74,10 +75,11 @@ bool BooleanGroupElement::updateOutputValue(bool actionsEnabled, bool handleInva
 {
     const qint32 value = input().value();
     const bool wasOff = std::exchange(lastInputValue_, value) != 1;
+    const bool isEvent = !PageController::isSettling();
     // A new press came later than the other member's, so it wins.
-    if (std::exchange(isToTurnOff_, false) && !(value == 1 && wasOff && input().validValue()))
+    if (std::exchange(isToTurnOff_, false) && !(isEvent && value == 1 && wasOff && input().validValue()))
         return setOutput(0, actionsEnabled);
-    if (!handleInvalid && !input().validValue())
+    if (!isEvent || (!handleInvalid && !input().validValue()))
         return false;
     input().setValidValue(false);
     if (value == 0 || !isEnabled())
@@ -93,12 +95,15 @@ bool BooleanGroupElement::updateOutputValue(bool actionsEnabled, bool handleInva
 
 void BooleanGroupElement::otherMemberTurnedOn()
 {
-    if (input().validValue() || (inputLocksOutput_ && input().value() == 1))
-        return;
-    if (output().value() == 0 || !isEnabled())
+    // On a page that rests the input tells of the past.
+    if (output().value() == 0 ||
+        (isEnabled() && (input().validValue() || (inputLocksOutput_ && input().value() == 1))))
         return;
     isToTurnOff_ = true;
-    requestPageUpdates(1, true);
+    if (isEnabled())
+        requestPageUpdates(1, true);
+    else
+        requestSettling(Cause::Control);
 }
 
 // Its groups

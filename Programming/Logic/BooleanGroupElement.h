@@ -23,6 +23,7 @@ public:
     void doRemoveIdentifiers(const Identifiers &identifiers);
 
     bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    Rest rest() const override { return Rest::Resting; }
     bool commonPropertiesWithDictionary(QVariantMap &properties) const override;
     QStringList settingsLines() const override;
     void addExportDependencies(ExportDependencies &dependencies) const override;

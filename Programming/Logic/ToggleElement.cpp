@@ -2,6 +2,7 @@
 
 #include "Basics/Localizers.h"
 #include "Platform/TextFormat.h"
+#include "Programming/Page/PageController.h"
 
 using namespace Platform;
 using enum ConnectionType;
@@ -83,7 +84,8 @@ bool ToggleElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 {
     const InputConnection &data = input();
     qint32 value = output().value();
-    if (data.value() == 1 && previousInputValue_ != 1 && (handleInvalid || data.validValue()))
+    if (data.value() == 1 && previousInputValue_ != 1 && (handleInvalid || data.validValue()) &&
+        !PageController::isSettling())
         value = value == 1 ? 0 : 1;
     previousInputValue_ = data.value();
     if (!setState(value, actionsEnabled))
@@ -119,7 +121,8 @@ std::span<const ConnectionRow> BooleanLatchElement::inputRows() const
 bool BooleanLatchElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 {
     const auto turnedOn = [&](size_t index) {
-        return input(index).value() == 1 && (handleInvalid || input(index).validValue());
+        return input(index).value() == 1 && (handleInvalid || input(index).validValue()) &&
+               !PageController::isSettling();
     };
     const qint32 current = output().value();
     return setState(turnedOn(0) ? 1 : turnedOn(1) ? 0 : current, actionsEnabled);

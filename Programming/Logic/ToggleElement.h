@@ -16,6 +16,7 @@ public:
     const ElementClass &classOf() const override { return classObject; }
 
     void determineInitialValue() override;
+    Rest rest() const override { return Rest::Resting; }
 
 protected:
     /// Gives the output the value, or the initial one while "RESET" is ON. Answers whether it had another.

@@ -181,6 +181,14 @@ void OutputElement::performAction()
     performTaskList(currentTaskList());
 }
 
+void OutputElement::makeUpMissedOff()
+{
+    ActionElement::makeUpMissedOff();
+    for (const Follower &follower : followers_)
+        if (follower.element)
+            follower.element->makeUpMissedOff();
+}
+
 void OutputElement::releaseHeldKeys()
 {
     if (!lastAction_)

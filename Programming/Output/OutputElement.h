@@ -27,8 +27,11 @@ public:
     bool needsFreshInput() const override { return true; }
     /// Performs what the new value of the output asks for.
     void performAction() override;
+    /// For the whole chain, so that all its OFF actions come before its first ON action.
+    void makeUpMissedOff() override;
 
 protected:
+    void passOverAction() override { performTaskList({}); }
     /// Adds what is put out when the block turns ON and OFF to the empty lists.
     virtual void buildCorvaneTasks(TaskLists &onTaskList, TaskLists &offTaskList) const = 0;
     /// Something other than a setting has changed what is put out.

@@ -116,10 +116,14 @@ bool ActionElement::requestPageUpdates(quint64 count, bool requireEnabled)
     return itsPage && itsPage->requestUpdates(*this, count);
 }
 
-void ActionElement::requestSettling(bool silencesTimers)
+void ActionElement::requestSettling(Cause cause)
 {
-    if (auto *itsPage = static_cast<ElementPage *>(container()))
-        itsPage->requestSettling(*this, 1, silencesTimers);
+    auto *itsPage = static_cast<ElementPage *>(container());
+    if (!itsPage)
+        return;
+    itsPage->requestSettling(*this, 1, cause == Cause::Control);
+    if (cause == Cause::Edit)
+        itsPage->forgiveMissedActions();
 }
 
 const EvaluationOrder::Pointer &ActionElement::downstream()
@@ -139,11 +143,64 @@ bool ActionElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
     const qint32 value = input().value();
     if (!(handleInvalid || input().validValue()) || value == output().value())
         return false;
+    const bool acts = actionsEnabled && value != noValue;
+    if (acts && pair_ == Pair::OffMissed)
+        makeUpMissedOff();
     setOutput(value, actionsEnabled);
-    if (actionsEnabled && value != noValue)
+    if (!acts)
+        noteChangeWithoutAction(value);
+    else if (std::exchange(pair_, value ? Pair::OnPerformed : Pair::Closed) == Pair::OnPassedOver && !value)
+        passOverAction();
+    else
         performAction();
     input().setValidValue(false);
     return true;
+}
+
+void ActionElement::noteChangeWithoutAction(qint32 value)
+{
+    if (value == noValue || output().type() != ConnectionType::Binary) {
+        forgiveMissedOff();
+    } else if (pair_ == Pair::OnPerformed || pair_ == Pair::OffMissed) {
+        pair_ = value ? Pair::OnPerformed : Pair::OffMissed;
+        if (auto *itsPage = static_cast<ElementPage *>(container()); itsPage && !value)
+            itsPage->actionWasMissed();
+    } else {
+        pair_ = value && isDisturbedUpstream() ? Pair::OnPassedOver : Pair::Closed;
+    }
+}
+
+void ActionElement::makeUpMissedOff()
+{
+    if (pair_ != Pair::OffMissed)
+        return passOverAction();
+    pair_ = Pair::Closed;
+    performAction();
+}
+
+ActionElement::Rest ActionElement::rest() const
+{
+    return pair_ == Pair::OnPassedOver ? Rest::Disturbed : Rest::WithItsInputs;
+}
+
+bool ActionElement::isDisturbedUpstream() const
+{
+    std::unordered_set<const ActionElement *> found;
+    std::vector<const ActionElement *> open{this};
+    while (!open.empty()) {
+        const ActionElement *each = open.back();
+        open.pop_back();
+        for (const ActionElement *feeding : each->connections_.conditionElements()) {
+            if (!feeding || !found.insert(feeding).second)
+                continue;
+            const Rest itsRest = feeding->rest();
+            if (itsRest == Rest::Disturbed)
+                return true;
+            if (itsRest == Rest::WithItsInputs)
+                open.push_back(feeding);
+        }
+    }
+    return false;
 }
 
 void ActionElement::getOutputValueMinimum(qint32 &minimum, qint32 &maximum) const
@@ -388,6 +445,8 @@ bool ActionElement::takeNote(const QVariant &value)
 
 void ActionElement::settingChanged(const Setting &setting)
 {
+    if (auto *itsPage = static_cast<ElementPage *>(container()))
+        itsPage->forgiveMissedActions();
     if (setting.touches & Points)
         buildConnections();
     if (setting.touches & (Face | Points))

@@ -49,14 +49,21 @@ public:
     /// caller is to start a pass; otherwise one runs and takes the page with it.
     bool requestPageUpdates(quint64 count, bool requireEnabled);
     /// Has the page evaluate this block and all that it reaches without acting, as soon as the change that is
-    /// under way is
-    /// complete. For what is no event: a new wire, or a control that has moved while nobody listened.
-    void requestSettling(bool silencesTimers = false);
+    /// under way is complete. For what is no event: an edit, or a control that has moved while nobody
+    /// listened.
+    enum class Cause { Edit, Control };
+    void requestSettling(Cause cause = Cause::Edit);
     /// Evaluates the block, in a sweep of its page that reaches it. With `handleInvalid` also values that did
     /// not arrive in this sweep count. Answers whether the output was set.
     virtual bool updateOutputValue(bool actionsEnabled, bool handleInvalid);
     /// Acts on the world. The output has its new value.
     virtual void performAction() {}
+    /// Performs the OFF action that the block missed, if it did. The output is still OFF.
+    virtual void makeUpMissedOff();
+    void forgiveMissedOff() { pair_ = pair_ == Pair::OffMissed ? Pair::Closed : pair_; }
+    /// What the output depends on: whether it would be the same if no control were down and no device away.
+    enum class Rest { WithItsInputs, Resting, Disturbed };
+    virtual Rest rest() const;
     /// Gives the output its first value, without acting.
     virtual void determineInitialValue() { updateOutputValue(false, true); }
     /// Sent to every block of a page before the first is given its initial value.
@@ -134,6 +141,8 @@ protected:
         output(index).changeValueTo(value, actionsEnabled && value != noValue);
         return true;
     }
+    /// In the place of an action that is not due.
+    virtual void passOverAction() {}
     /// What the block that feeds the input can put out; 0 to 255 without one, or when this block feeds
     /// itself.
     void getInputValueMinimum(size_t index, qint32 &minimum, qint32 &maximum) const;
@@ -154,6 +163,8 @@ private:
     QVariant storedNote() const;
     bool takeNote(const QVariant &value);
     void setSelected(bool selected);
+    void noteChangeWithoutAction(qint32 value);
+    bool isDisturbedUpstream() const;
 
     ElementConnections connections_{*this};
     QPointF locationInWorkspace_;
@@ -161,6 +172,15 @@ private:
     EvaluationOrder::Pointer downstream_;
     quint64 downstreamWiring_ = 0;
     bool selected_ = false;
+
+    /// Where the block stands in its pair of actions.
+    enum class Pair : quint8 {
+        Closed,
+        OnPerformed,
+        OnPassedOver, ///< a control was down already, so no OFF is due
+        OffMissed
+    };
+    Pair pair_ = Pair::Closed;
 };
 
 /// "{x, y}", such that the same numbers come back.

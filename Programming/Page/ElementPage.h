@@ -48,6 +48,9 @@ public:
     void settle();
     void forgetSettling() { unsettled_ = {}; }
     void settleWhatIsOwed();
+    void actionWasMissed() { hasMissedActions_ = true; }
+    /// After an edit no block makes up an OFF action, not even one that it misses as the edit settles.
+    void forgiveMissedActions();
 
     // Timers of blocks, one for each
 
@@ -108,6 +111,7 @@ public:
 private:
     static const Setting settings[];
     void handleTimer(ActionElement &element);
+    void endSilenceOfScheduledTimers();
     void determineInitialValues();
     void redisplayConnections();
     void reportProgress() const;
@@ -123,7 +127,9 @@ private:
         std::vector<std::weak_ptr<ActionElement>> triggers;
         quint64 count = 0;
         bool silencesTimers = false;
+        bool forgives = false;
     } unsettled_;
+    bool hasMissedActions_ = false;
     int sweeping_ = 0;
     Elements leaving_; ///< blocks that left during a sweep, which may still come to them
 
@@ -135,6 +141,7 @@ private:
     };
     std::unordered_map<const ActionElement *, PageTimer> timers_;
     quint64 lastTimerRegistration_ = 0;
+    bool hasSilentTimers_ = false;
 
     Workspace *workspace_ = nullptr;
     QPointF workspaceOrigin_;

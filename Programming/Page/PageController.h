@@ -30,6 +30,10 @@ public:
     /// The number of the pass, or of the settling.
     static quint64 updateGeneration() { return updateGeneration_; }
 
+    /// Whether the values that arrive now are levels and no presses: a block with memory notes them, but
+    /// doesn't flip, count or draw.
+    static bool isSettling() { return Quiet::current; }
+
     /// Stands around a change of several steps. Pages settle when the outermost has ended.
     class Settling
     {

@@ -127,6 +127,7 @@ bool DeviceElement::changeDeviceAttributesTo(const QVariant &value)
     if (std::exchange(deviceAttributes_, attributes) == attributes)
         return false;
     findActivitySource();
+    requestSettling();
     return true;
 }
 

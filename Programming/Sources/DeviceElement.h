@@ -19,6 +19,7 @@ public:
 
     bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
     void determineInitialValue() override;
+    Rest rest() const override { return isAttached_ ? Rest::Resting : Rest::Disturbed; }
     bool modifierChanged(ModifierElement &modifier) override;
     void hierarchyDidChange() override;
     void wasAddedToParent() override;

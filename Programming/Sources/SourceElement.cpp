@@ -113,9 +113,10 @@ bool SourceElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 }
 
 /// What the control did while the block did not listen is no event, and nothing is to act on it, now or
-/// later.
-void SourceElement::catchUp()
+/// later. But a block that told of its device's going tells of its return too.
+void SourceElement::catchUp(bool deviceHasCome)
 {
+    const bool isEvent = std::exchange(signalsAbsence_, false) && deviceHasCome;
     takePresentValue();
     // A virtual device that was out of the driver meanwhile has begun anew, without telling of a change.
     if (elementValue_ && deviceAttributes() && isCorvaneVirtualDevice(*deviceAttributes()))
@@ -127,7 +128,21 @@ void SourceElement::catchUp()
     if (!connections().outputCount() || nextOutput() == output().value())
         return;
     validValue_ = true;
-    requestSettling(true);
+    if (isEvent)
+        requestOutput();
+    else
+        requestSettling(Cause::Control);
+}
+
+ActionElement::Rest SourceElement::rest() const
+{
+    if (connections().inputCount() || !connections().outputCount())
+        return ModifiedActionElement::rest();
+    const HIDElementAttributes *control = elementAttributes();
+    const qint32 value = output().value();
+    const bool isResting = value == (control ? outputFor(restingValue(*control)) : 0) ||
+                           (control && isHat() && value > control->max());
+    return isResting ? Rest::Resting : Rest::Disturbed;
 }
 
 bool SourceElement::isRepeated(qint32 value) const
@@ -224,7 +239,7 @@ void SourceElement::takePresentValue()
 }
 
 /// A block listens while it runs, and on the page in front, where the editor shows live values.
-void SourceElement::followState()
+void SourceElement::followState(bool deviceHasCome)
 {
     const auto itsPage = page();
     const bool listens = itsPage && rootGroup() && (isEnabled() || itsPage->isFrontPage());
@@ -236,7 +251,7 @@ void SourceElement::followState()
     }
     bind();
     if (elementValue_ && elementValue_->startEvents() && !std::exchange(isListening_, true))
-        catchUp();
+        catchUp(deviceHasCome);
 }
 
 void SourceElement::rebind()
@@ -273,7 +288,7 @@ void SourceElement::sourceWasAdded(const HIDActivitySource &source)
 {
     if (elementValue_ || !source.coordinator() || !isOfOwnKind(source))
         return;
-    followState();
+    followState(true);
     redraw();
 }
 
@@ -286,7 +301,12 @@ void SourceElement::sourceWasRemoved(const HIDActivitySource &source)
     if (preferredSource() != bound)
         rebind();
     const OutputConnection *output = connections().outputAtIndex(0);
-    if (!elementValue_ && useDetachedValue_ && (!output || output->value() != outputFor(detachedValue_)))
+    if (elementValue_ || !useDetachedValue_)
+        return;
+    const qint32 detached = outputFor(detachedValue_);
+    if (bound)
+        signalsAbsence_ = isEnabled() && detached != outputFor(restingValue(*elementAttributes()));
+    if (!output || output->value() != detached)
         requestOutput();
 }
 

@@ -1,5 +1,6 @@
 #include "Platform/Machine.h"
 #include "Programming/Page/BlockChoices.h"
+#include "Programming/Page/PageController.h"
 #include "Programming/Timing/TimingElement.h"
 
 #include <cmath>
@@ -80,7 +81,8 @@ public:
     {
         if (state_ == State::Ending)
             return enter(State::Off, actionsEnabled);
-        if (state_ == State::Off && !(isTriggered(handleInvalid) && completesCount()))
+        if (state_ == State::Off &&
+            !(isTriggered(handleInvalid) && !PageController::isSettling() && completesCount()))
             return false;
         const qint32 value = input().value();
         switch (offMode_) {

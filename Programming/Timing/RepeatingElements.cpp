@@ -1,3 +1,4 @@
+#include "Programming/Page/PageController.h"
 #include "Programming/Timing/TimingElement.h"
 
 #include <algorithm>
@@ -252,7 +253,8 @@ public:
         }
         const qint32 value = input().value();
         const bool isOtherValue = value != std::exchange(previousInputValue_, value);
-        if (value > 0 && (handleInvalid || input().validValue()) && (isOtherValue || reportAll_))
+        if (value > 0 && (handleInvalid || input().validValue()) && (isOtherValue || reportAll_) &&
+            !PageController::isSettling())
             strobeCount_ += quint64(value);
 
         if (phase() != Phase::Idle && phase() != Phase::OffEnded)

@@ -2,8 +2,9 @@
 
 #include "Output/Driver/VirtualDeviceRecords.h"
 #include "Platform/Log.h"
+#include "Programming/Page/ElementPage.h"
 #include "Programming/Sources/ControlElements.h"
-#include "Programming/Tree/ElementCollection.h"
+#include "Programming/Tree/RootGroup.h"
 #include "Programming/VirtualDevices/VirtualDeviceController.h"
 
 using namespace Platform;
@@ -33,25 +34,57 @@ const ElementClass VirtualSourceElement::classObject{"VirtualSourceElement",
 
 bool VirtualSourceElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 {
-    const bool takesInput = connections().inputCount() && (handleInvalid || input().validValue());
+    const bool isAsked = std::exchange(isToTellLevel_, false) || handleInvalid;
+    const bool takesInput = connections().inputCount() && (isAsked || input().validValue());
     if (takesInput) {
         value_ = input().value();
-        if (value_ != noValue && (actionsEnabled || takesBack()))
+        if (value_ != noValue && (actionsEnabled || followsWithoutEvent()))
             performAction();
         input().setValidValue(false);
     }
     return SourceElement::updateOutputValue(actionsEnabled, handleInvalid) || takesInput;
 }
 
-/// What is no event presses and moves nothing. But a button that the block holds, or a stick that it has
-/// pushed, must not stay so for an input that has gone.
-bool VirtualSourceElement::takesBack() const
+/// What is no event presses nothing and doesn't move the pointer. But a stick stands where its input says,
+/// and a button that the block holds must not stay so for an input that has gone.
+bool VirtualSourceElement::followsWithoutEvent() const
 {
-    if (!heldControl_ || !isEnabled() || !container()->satisfiesTargetAppRequirements())
+    const HIDElementAttributes *control = elementAttributes();
+    if (!control || !deviceAttributes() || !isEnabled() || rootGroup() != RootGroup::defaultRootGroup() ||
+        !container()->satisfiesTargetAppRequirements())
         return false;
     const bool movesPointer =
-        heldControl_->relative() || (!deviceAttributes()->isJoystick() && heldControl_->usagePage() == 1);
-    return isHeld() ? value_ == 0 : !movesPointer;
+        control->relative() || (!deviceAttributes()->isJoystick() && control->usagePage() == 1);
+    return isHeld() ? heldControl_ && value_ == 0 : !movesPointer;
+}
+
+/// A device starts with all axes at 0, which for a stick is a corner. The level is told in a settling, after
+/// the controls of a page that wakes have caught up.
+void VirtualSourceElement::tellLevel()
+{
+    if (isHeld() || !connections().inputCount() || !input().outputConnection() || !followsWithoutEvent())
+        return;
+    isToTellLevel_ = true;
+    page()->requestSettling(*this, 1, false);
+}
+
+void VirtualSourceElement::enable()
+{
+    SourceElement::enable();
+    tellLevel();
+}
+
+void VirtualSourceElement::hierarchyDidChange()
+{
+    SourceElement::hierarchyDidChange();
+    deviceStarts_.clear();
+    if (isHeld() || !rootGroup())
+        return;
+    deviceStarts_.observe(VirtualDevice_Started, [this](const Notification &started) {
+        if (started.sender == virtualDevice().get())
+            tellLevel();
+    });
+    tellLevel();
 }
 
 void VirtualSourceElement::performAction()

@@ -37,6 +37,8 @@ public:
 
     void addExportDependencies(ExportDependencies &dependencies) const override;
     void elementsChangedIdentifiers(const IdentifierMap &newIdentifiers) override;
+    void hierarchyDidChange() override;
+    void enable() override;
     void disable() override;
     void containerWasDisabled() override;
     void willBeAddedToParent(ElementCollection *newParent) override;
@@ -53,7 +55,8 @@ private:
     static const Setting settings[];
     std::span<const ConnectionRow> rowsFor(Type direction) const;
     std::shared_ptr<VirtualDevice> virtualDevice();
-    bool takesBack() const;
+    bool followsWithoutEvent() const;
+    void tellLevel();
     void letGo();
 
     qint64 type_ = VirtualDestination;
@@ -61,6 +64,8 @@ private:
     qint32 value_ = 0;
     qint32 reportedValue_ = 0;
     quint64 deviceStart_ = 0; ///< the start of the device since which that value holds
+    bool isToTellLevel_ = false;
+    Platform::Observations deviceStarts_;
     std::weak_ptr<VirtualDevice> device_;
     std::shared_ptr<HIDElementAttributes> heldControl_; ///< the one that got the reported value
 };

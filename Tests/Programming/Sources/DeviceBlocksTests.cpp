@@ -115,6 +115,7 @@ TEST(DeviceBlockTest, ChangesWhichOfSeveralDevicesItWatches)
          {"none", "Device"}});
     EXPECT_EQ(programming.output("first"), 1);
     EXPECT_TRUE(programming.block("second").doChange("Index", 2));
+    EXPECT_EQ(programming.output("second"), 0) << "there is no second one";
     EXPECT_FALSE(programming.block("none").doChange("Index", 2));
     EXPECT_TRUE(programming.block("second").settingsToolTip().endsWith(
         "Controller: Pad\nReport: The Second Controller"));

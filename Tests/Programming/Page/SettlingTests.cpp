@@ -1,0 +1,73 @@
+#include "Support/Programming.h"
+#include "Support/TestMachine.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace
+{
+
+/// As a control does that has moved while its page rested.
+void settleAt(const Programming &programming, const QString &source, qint32 value)
+{
+    programming.block<TestSourceElement>(source).next = value;
+    programming.block(source).requestSettling(ActionElement::Cause::Control);
+}
+
+TEST(Settling, BlocksWithMemoryKeepTheirStateAndTakeTheNextPress)
+{
+    const struct {
+        const char *type;
+        QVariantMap settings = {};
+        bool takesNumbers = false;
+    } cases[] = {{"Toggle"},
+                 {"BooleanLatch"},
+                 {"BooleanGroup"},
+                 {"Counter"},
+                 {"MultiClick", {{"ClickCount", 1}}},
+                 {"RandomNumber", {{"PreventsRepeats", true}}},
+                 {"Accumulator", {}, true},
+                 {"IntegerCalcDelta", {}, true},
+                 {"Strobe", {}, true}};
+    for (const auto &each : cases) {
+        const Programming programming(
+            {{"key", "TestSource"}, {"number", "IntegerConstant"}, {"block", each.type, each.settings}},
+            {"key>number", each.takesNumbers ? "number>block" : "key>block"});
+        const qint32 before = programming.output("block");
+        settleAt(programming, "key", 1);
+        EXPECT_EQ(programming.output("block"), before) << each.type;
+        settleAt(programming, "key", 0);
+        programming.send("key", 1);
+        EXPECT_NE(programming.output("block"), before) << each.type;
+    }
+}
+
+TEST(Settling, AnEditForgivesAMissedOff)
+{
+    const Programming programming({{"key", "TestSource"}, {"toggle", "Toggle"}, {"actor", "TestActor"}},
+                                  {"key>actor"});
+    const QList<qint32> &acted = programming.block<TestActorElement>("actor").acted;
+    programming.send("key", 1);
+    settleAt(programming, "key", 0);
+    programming.send("key", 1);
+    EXPECT_THAT(acted, ElementsAre(1, 0, 1));
+
+    settleAt(programming, "key", 0);
+    programming.block("toggle").doChange("InitialValue", 1);
+    programming.send("key", 1);
+    EXPECT_THAT(acted, ElementsAre(1, 0, 1, 1));
+}
+
+TEST(TimersOfBlocks, GoOnWhileAMenuIsOpen)
+{
+    const Programming programming({{"key", "TestSource"}, {"pulse", "Pulse", {{"PulseWidth", 0.5}}}},
+                                  {"key>pulse"});
+    testMachine().mainLoop().beginModal();
+    programming.send("key", 1);
+    testMachine().advance(0.6);
+    EXPECT_EQ(programming.output("pulse"), 0);
+    testMachine().mainLoop().endModal();
+}
+
+} // namespace
