@@ -1,6 +1,8 @@
 #include "Programming/MIDI/MIDISourceElement.h"
 
+#include "Devices/Sources/SourceController.h"
 #include "Platform/Log.h"
+#include "Programming/MIDI/MIDIActivitySource.h"
 
 using namespace Platform;
 
@@ -37,6 +39,48 @@ const ElementClass MIDISourceElement::classObject{"MIDISourceElement",
                                                    .settings = settings,
                                                    .changed = &MIDISourceElementChanged}};
 
+MIDISourceElement::MIDISourceElement() : MIDIElement("MIDISourceAttributes")
+{
+    const auto follow = [this](const Notification &notification) {
+        if (as<MIDIActivitySource>(notification.sender) && updateSource())
+            requestOutput();
+    };
+    observations_.observe(SourceControllerDidAddSourceNotification, follow);
+    observations_.observe(SourceControllerDidRemoveSourceNotification, follow);
+    observations_.observe(ActivitySourceChangedNotification,
+                          [this, follow](const Notification &notification) {
+                              if (!source_)
+                                  follow(notification);
+                          });
+}
+
+/// Answers whether it is another.
+bool MIDISourceElement::updateSource()
+{
+    const auto preferred = preferredSource();
+    if (preferred)
+        attributes_ = preferred->attributes;
+    if (std::exchange(source_, preferred) == preferred)
+        return false;
+    redraw();
+    post(MIDISourceElementChanged, this);
+    return true;
+}
+
+void MIDISourceElement::sourceIsTerminating()
+{
+    if (useDetachedValue_)
+        eventValue_ = detachedValue_;
+    if (output().value() != eventValue_)
+        requestOutput();
+}
+
+void MIDISourceElement::requestOutput()
+{
+    requestPageUpdates(1, false);
+    validValue_ = true;
+}
+
 bool MIDISourceElement::initWithDictionary(const QVariantMap &dictionary)
 {
     if (dictionary.contains("MIDISourceAttributes"))
@@ -69,11 +113,8 @@ void MIDISourceElement::handleMIDIEvent(const VXMIDIEvent &event)
 
 void MIDISourceElement::checkForUpdates()
 {
-    if (modifiersSatisfied() ||
-        (useIncorrectModifierValue() && output().value() != incorrectModifierValue())) {
-        requestPageUpdates(1, false);
-        validValue_ = true;
-    }
+    if (modifiersSatisfied() || (useIncorrectModifierValue() && output().value() != incorrectModifierValue()))
+        requestOutput();
 }
 
 bool MIDISourceElement::modifierChanged(ModifierElement &modifier)
@@ -86,7 +127,9 @@ bool MIDISourceElement::modifierChanged(ModifierElement &modifier)
 
 bool MIDISourceElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 {
-    const qint32 value = useDetachedValue_ ? detachedValue_ : output().value();
+    const qint32 value = source_             ? gatedValue(eventValue_).value_or(output().value())
+                         : useDetachedValue_ ? detachedValue_
+                                             : output().value();
     if ((handleInvalid || validValue_) && (value != output().value() || !filterRepeatedEvents_)) {
         setOutput(value, actionsEnabled);
         validValue_ = false;
@@ -97,7 +140,7 @@ bool MIDISourceElement::updateOutputValue(bool actionsEnabled, bool handleInvali
 void MIDISourceElement::determineInitialValue()
 {
     ModifiedActionElement::determineInitialValue();
-    setOutput(detachedValue_, false);
+    setOutput(!source_ ? detachedValue_ : useIncorrectModifierValue() ? incorrectModifierValue() : 0, false);
 }
 
 void MIDISourceElement::getOutputValueMinimum(qint32 &minimum, qint32 &maximum) const
@@ -109,6 +152,7 @@ void MIDISourceElement::getOutputValueMinimum(qint32 &minimum, qint32 &maximum) 
 void MIDISourceElement::wasAddedToParent()
 {
     ModifiedActionElement::wasAddedToParent();
+    updateSource();
     determineInitialValue();
 }
 
@@ -117,6 +161,10 @@ void MIDISourceElement::settingChanged(const Setting &setting)
     ModifiedActionElement::settingChanged(setting);
     if (setting.touches & Effect)
         eventValue_ = 0;
+    if (parent() && updateSource()) {
+        validValue_ = true;
+        requestSettling();
+    }
 }
 
 void MIDISourceElement::updateImageBuilder(ElementImageBuilder &builder) const
@@ -131,8 +179,10 @@ static QString lineWithoutValue(KnownText line) { return localized(line, QString
 
 QStringList MIDISourceElement::settingsLines() const
 {
+    const QString channel = channel_ ? QString::number(channel_) : localized("Any");
     return ModifiedActionElement::settingsLines()
-           << lineWithoutValue("MIDI Source: %@") << lineWithoutValue("MIDI Channel: %@");
+           << localized("MIDI Source: %@", source_ ? source_->name : QString())
+           << localized("MIDI Channel: %@", source_ ? channel : QString());
 }
 
 // Notes

@@ -5,18 +5,21 @@
 
 #include <bitset>
 
-/// Base of the blocks that stand for messages from a MIDI source. As no source is ever attached, their output
-/// is their value for a detached one.
+/// Base of the blocks that stand for messages from a MIDI source. They follow their source as it comes and
+/// goes; but as none is ever found, their output is their value for a detached one.
 class MIDISourceElement : public MIDIElement<ModifiedActionElement>
 {
 public:
     static const ElementClass classObject;
 
-    MIDISourceElement() : MIDIElement("MIDISourceAttributes") {}
+    MIDISourceElement();
     bool initWithDictionary(const QVariantMap &dictionary) override;
 
     /// How a source hands over its messages.
     void handleMIDIEvent(const VXMIDIEvent &event);
+    void sourceIsTerminating();
+    /// Null while none is attached.
+    const std::shared_ptr<VXMIDISource> &source() const { return source_; }
     /// What the messages so far amount to.
     qint32 eventValue() const { return eventValue_; }
 
@@ -29,6 +32,8 @@ public:
     QStringList settingsLines() const override;
 
 protected:
+    /// The one to attach for the block's attributes.
+    virtual std::shared_ptr<VXMIDISource> preferredSource() const { return nullptr; }
     /// Nothing for a message that is not meant for the block.
     virtual std::optional<qint32> decode(const VXMIDIEvent &event) { return event.value; }
     virtual qint32 greatestValue() const { return 0x7F; }
@@ -46,7 +51,10 @@ protected:
 private:
     static const Setting settings[];
     void checkForUpdates();
+    void requestOutput();
+    bool updateSource();
 
+    std::shared_ptr<VXMIDISource> source_;
     qint32 eventType_ = VXMIDIEvent::NoteOn;
     bool filterRepeatedEvents_ = true;
     qint32 detachedValue_ = 0;

@@ -5,6 +5,8 @@
 
 using namespace Platform;
 
+const NotificationName VXMIDIManager_SourcePropertyChangedNotification{
+    "VXMIDIManager_SourcePropertyChangedNotification"};
 const NotificationName VXMIDIManager_OutputsDidChangeNotification{
     "VXMIDIManager_OutputsDidChangeNotification"};
 const NotificationName VXMIDIManager_OutputPropertyChangedNotification{

@@ -38,6 +38,16 @@ struct VXMIDIOutput {
     }
 };
 
+struct VXMIDISource {
+    QString name;
+    QString manufacturer;
+    QString model;
+    QVariantMap attributes; ///< as documents hold them
+};
+
+/// Tells the source, as a shared pointer.
+extern const Platform::NotificationName VXMIDIManager_SourcePropertyChangedNotification;
+inline const QString VXMIDIManager_SourceKey = "VXMIDIManager_SourceKey";
 extern const Platform::NotificationName VXMIDIManager_OutputsDidChangeNotification;
 /// Tells the output, as a shared pointer.
 extern const Platform::NotificationName VXMIDIManager_OutputPropertyChangedNotification;
