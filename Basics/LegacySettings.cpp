@@ -1,12 +1,12 @@
 #include "Basics/LegacySettings.h"
 
+#include "Basics/ProductFolder.h"
 #include "Basics/ProgramRole.h"
-#include "Platform/Folders.h"
 #include "Platform/Log.h"
 #include "Platform/PropertyLists/PropertyList.h"
 #include "Platform/PropertyLists/Values.h"
 
-#include <QDir>
+#include <QFile>
 
 using namespace Platform;
 
@@ -23,9 +23,7 @@ constexpr struct {
     {"VirtualDevices", isArray},
 };
 
-QString supportFolder() { return Folders::userLibrary() + "/Application Support"; }
-QString productFolder() { return supportFolder() + "/Gantrix"; }
-QString filePath() { return productFolder() + "/Legacy Settings.plist"; }
+QString filePath() { return pathOfLegacyFile("Legacy Settings.plist"); }
 
 } // namespace
 
@@ -78,8 +76,7 @@ bool LegacySettings::writeFile()
         return true;
     QString problem;
     const bool isWritten = unsaved_.isEmpty() ? QFile::remove(filePath())
-                                              : QDir().mkpath(supportFolder()) &&
-                                                    Folders::makePrivateFolder(productFolder()) &&
+                                              : makeApplicationSupportFolder().isEmpty() &&
                                                     writePropertyListFile(filePath(), unsaved_, &problem);
     if (!isWritten)
         return logFailed("isWritten", problem);

@@ -72,18 +72,15 @@ LogManager::LogManager()
     resetTimer_.start(now() + interval, interval, [this] { openLogFile(); });
 }
 
-QString LogManager::logFolder() { return Folders::userLibrary() + "/Logs"; }
+QString LogManager::logFolder() { return Folders::logs(); }
 
 bool LogManager::setLogFile(const QString &name)
 {
     if (name.isEmpty() || UserDefaults::isOn("UseStderr"))
         return false;
-    const QString folder = logFolder() + "/Gantrix";
-    for (const QString &needed : {Folders::userLibrary(), logFolder(), folder}) {
-        if (!Folders::makePrivateFolder(needed))
-            return false;
-    }
-    logPath_ = formatted("%@/%@.log", folder, name);
+    if (!Folders::makePrivateFolders(logFolder()).isEmpty())
+        return false;
+    logPath_ = formatted("%@/%@.log", logFolder(), name);
     return openLogFile();
 }
 

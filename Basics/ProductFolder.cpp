@@ -1,21 +1,17 @@
 #include "Basics/ProductFolder.h"
 
 #include "Platform/Folders.h"
-#include "Platform/TextFormat.h"
 
-#include <cerrno>
+#include <QFile>
 
 using namespace Platform;
 
-QString applicationSupportFolder() { return Folders::userLibrary() + "/Application Support/Gantrix"; }
+QString applicationSupportFolder() { return Folders::data(); }
 
-QString makeApplicationSupportFolder()
+QString makeApplicationSupportFolder() { return Folders::makePrivateFolders(Folders::data()); }
+
+QString pathOfLegacyFile(const QString &name)
 {
-    for (const QString &folder : {Folders::userLibrary(), Folders::userLibrary() + "/Application Support",
-                                  applicationSupportFolder()})
-        if (!Folders::makePrivateFolder(folder)) {
-            const QString reason = qt_error_string(errno);
-            return formatted("Failed to create '%@': %@", folder, reason);
-        }
-    return {};
+    const QString older = Folders::olderData() + '/' + name;
+    return QFile::exists(older) ? older : Folders::data() + '/' + name;
 }

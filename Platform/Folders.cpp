@@ -1,5 +1,7 @@
 #include "Platform/Folders.h"
 
+#include "Platform/TextFormat.h"
+
 #include <QDir>
 
 #include <pwd.h>
@@ -7,6 +9,8 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <mutex>
+#include <optional>
 
 namespace Platform::Folders
 {
@@ -39,11 +43,59 @@ bool isFolderAlready(const QString &path)
     errno = reason;
     return isFolder;
 }
+
+QString productFolderIn(const char *variable, const char *belowHome)
+{
+    const QString chosen = root().isEmpty() ? qEnvironmentVariable(variable) : QString();
+    return QDir::cleanPath((chosen.startsWith('/') ? chosen : home() + belowHome) + "/Gantrix");
+}
+
+QString newerData() { return productFolderIn("XDG_DATA_HOME", "/.local/share"); }
+
+bool holdsProgramming(const QString &folder)
+{
+    return QFileInfo::exists(folder + "/Programming.plist") ||
+           QFileInfo::exists(folder + "/Programming (Beta).plist");
+}
+
+std::mutex choiceMutex;
+std::optional<bool> choiceOfLibrary;
+
+bool usesLibrary()
+{
+    const std::lock_guard lock(choiceMutex);
+    if (!choiceOfLibrary)
+        choiceOfLibrary = holdsProgramming(olderData()) && !holdsProgramming(newerData());
+    return *choiceOfLibrary;
+}
 } // namespace
 
-void setRoot(const QString &path) { root() = path; }
+void setRoot(const QString &path)
+{
+    const std::lock_guard lock(choiceMutex);
+    root() = path;
+    choiceOfLibrary.reset();
+}
 
 QString home() { return root().isEmpty() ? usersHome() : root() + "/home"; }
+
+QString data() { return usesLibrary() ? olderData() : newerData(); }
+QString settings()
+{
+    return usesLibrary() ? userLibrary() + "/Preferences" : productFolderIn("XDG_CONFIG_HOME", "/.config");
+}
+QString settingsOfHost()
+{
+    return usesLibrary() ? localLibrary() + "/Preferences" : root() + "/etc/xdg/Gantrix";
+}
+QString logs()
+{
+    return usesLibrary() ? userLibrary() + "/Logs/Gantrix"
+                         : productFolderIn("XDG_STATE_HOME", "/.local/state");
+}
+QString running() { return (usesLibrary() ? userLibrary() : newerData()) + "/Running"; }
+QString olderData() { return userLibrary() + "/Application Support/Gantrix"; }
+
 QString userLibrary() { return home() + "/Library"; }
 QString localLibrary() { return root() + "/Library"; }
 QString users() { return root().isEmpty() ? "/home" : root(); }
@@ -51,6 +103,18 @@ QString users() { return root().isEmpty() ? "/home" : root(); }
 bool makePrivateFolder(const QString &path)
 {
     return ::mkdir(QFile::encodeName(path).constData(), 0700) == 0 || isFolderAlready(path);
+}
+
+QString makePrivateFolders(const QString &path)
+{
+    const QString above = QFileInfo(path).path();
+    if (above != home() && above != path && !QFileInfo(above).isDir())
+        if (const QString problem = makePrivateFolders(above); !problem.isEmpty())
+            return problem;
+    if (makePrivateFolder(path))
+        return {};
+    const QString reason = qt_error_string(errno);
+    return formatted("Failed to create '%@': %@", path, reason);
 }
 
 QString anonymized(const QString &text)

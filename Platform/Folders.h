@@ -12,6 +12,21 @@ void setRoot(const QString &path);
 
 /// The user's home folder; below another root its folder "home".
 QString home();
+
+/// The product's own folders, each "Gantrix" in one of the desktop's (XDG). Below another root the variables
+/// that move those count for nothing.
+///
+/// Where only "~/Library" holds a programming, as earlier releases left it, all of them lie there instead.
+/// That is decided at the first question, for as long as the program runs.
+QString data();
+QString settings();
+QString settingsOfHost();
+QString logs();
+/// Where the programs tell each other that they run.
+QString running();
+/// The data folder of earlier releases.
+QString olderData();
+
 /// The user's Library folder, "~/Library".
 QString userLibrary();
 /// The Library folder of the whole machine, "/Library".
@@ -22,6 +37,8 @@ QString users();
 /// Makes the folder, and only it, unless it is there; only the user may enter it. Answers whether it is
 /// there.
 bool makePrivateFolder(const QString &path);
+/// The same with the folders above it, but for the home folder. Answers why that failed, or nothing.
+QString makePrivateFolders(const QString &path);
 
 /// The text with the user's home folder, in any letter case, replaced by "USER" in the folder of all users.
 QString anonymized(const QString &text);

@@ -5,6 +5,7 @@
 #include <QFile>
 #include <QScopeGuard>
 
+#include <fcntl.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
@@ -12,6 +13,7 @@
 
 #include <cerrno>
 #include <cmath>
+#include <cstdio>
 #include <cstring>
 
 namespace Platform
@@ -20,23 +22,27 @@ namespace Platform
 namespace
 {
 
-struct Address {
-    sockaddr_un name{AF_UNIX, {}};
-    socklen_t length = 0;
-
-    const sockaddr *get() const { return reinterpret_cast<const sockaddr *>(&name); }
-};
-
-/// Nothing when the path is too long for a socket.
-std::optional<Address> addressOf(const QByteArray &path)
+/// An address has room for about 100 bytes, so it names the folder by an open file.
+class Address
 {
-    Address address;
-    if (path.size() >= qsizetype(sizeof(address.name.sun_path)))
-        return {};
-    std::memcpy(address.name.sun_path, path.constData(), size_t(path.size()));
-    address.length = sizeof(address.name);
-    return address;
-}
+public:
+    explicit Address(const QByteArray &path)
+    {
+        const qsizetype slash = path.lastIndexOf('/');
+        folder_ = ::open(path.left(slash + 1).constData(), O_PATH | O_DIRECTORY | O_CLOEXEC);
+        std::snprintf(name_.sun_path, sizeof(name_.sun_path), "/proc/self/fd/%d/%s", folder_,
+                      path.constData() + slash + 1);
+    }
+    ~Address() { ::close(folder_); }
+    Address(const Address &) = delete;
+
+    const sockaddr *get() const { return reinterpret_cast<const sockaddr *>(&name_); }
+    static constexpr socklen_t length = sizeof(sockaddr_un);
+
+private:
+    sockaddr_un name_{AF_UNIX, {}};
+    int folder_;
+};
 
 constexpr size_t mostCallers = 8;
 
@@ -62,11 +68,11 @@ LocalCallServer::LocalCallServer(const QString &path, Handler handler)
       handler_(std::move(handler)),
       socket_(::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | SOCK_NONBLOCK, 0))
 {
-    const auto address = addressOf(path_);
+    const Address address(path_);
     ::unlink(path_.constData());
-    if (!address || ::bind(socket_, address->get(), address->length) != 0 ||
-        ::chmod(path_.constData(), 0600) != 0 || ::listen(socket_, SOMAXCONN) != 0) {
-        logFailed("bind", formatted("%@: %s", path, std::strerror(address ? errno : ENAMETOOLONG)));
+    if (::bind(socket_, address.get(), Address::length) != 0 || ::chmod(path_.constData(), 0600) != 0 ||
+        ::listen(socket_, SOMAXCONN) != 0) {
+        logFailed("bind", formatted("%@: %s", path, std::strerror(errno)));
         return;
     }
     notifier_ = std::make_unique<QSocketNotifier>(socket_, QSocketNotifier::Read);
@@ -124,9 +130,9 @@ std::optional<QByteArray> callLocally(const QString &path, const QByteArray &cal
     ::setsockopt(caller, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof(limit));
     ::setsockopt(caller, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof(limit));
 
-    const auto server = addressOf(QFile::encodeName(path));
+    const Address server(QFile::encodeName(path));
     char answer[longestLocalCall];
-    if (!server || ::connect(caller, server->get(), server->length) != 0 ||
+    if (::connect(caller, server.get(), Address::length) != 0 ||
         ::send(caller, call.constData(), size_t(call.size()), MSG_NOSIGNAL) < 0)
         return {};
     const ssize_t length = ::recv(caller, answer, sizeof(answer), 0);

@@ -35,9 +35,8 @@ struct flock wholeFile()
 
 QString folder()
 {
-    const QString path = Folders::userLibrary() + "/Running";
-    Folders::makePrivateFolder(Folders::userLibrary());
-    Folders::makePrivateFolder(path);
+    const QString path = Folders::running();
+    Folders::makePrivateFolders(path);
     return path;
 }
 

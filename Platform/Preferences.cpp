@@ -40,16 +40,22 @@ void change(QVariantMap &values, const QString &key, const QVariant &value)
 
 struct PreferenceDomain::State {
     QString path;
+    QString olderPath;
     QVariantMap values;
     QVariantMap changes; ///< not in the store yet
 
+    std::optional<QVariantMap> read() const
+    {
+        return QFile::exists(path) ? storedIn(path) : storedIn(olderPath).value_or(QVariantMap());
+    }
     bool write();
 };
 
 PreferenceDomain::PreferenceDomain(const QString &name, Scope scope) : state_(std::make_unique<State>())
 {
     const QString library = scope == User ? Folders::userLibrary() : Folders::localLibrary();
-    state_->path = library + "/Preferences/" + name + ".plist";
+    state_->path = (scope == User ? Folders::settings() : Folders::settingsOfHost()) + '/' + name + ".plist";
+    state_->olderPath = library + "/Preferences/" + name + ".plist";
 }
 PreferenceDomain::~PreferenceDomain() = default;
 PreferenceDomain::PreferenceDomain(PreferenceDomain &&) noexcept = default;
@@ -69,7 +75,7 @@ bool PreferenceDomain::synchronize()
 {
     if (!state_->changes.isEmpty())
         return state_->write();
-    if (const std::optional<QVariantMap> stored = storedIn(state_->path))
+    if (const std::optional<QVariantMap> stored = state_->read())
         state_->values = *stored;
     return true;
 }
@@ -81,7 +87,7 @@ bool PreferenceDomain::State::write()
     if (!lock.tryLock(10'000))
         return logFailed("QLockFile::tryLock", path);
 
-    const std::optional<QVariantMap> stored = storedIn(path);
+    const std::optional<QVariantMap> stored = read();
     if (!stored && !moveFileAside(path))
         return logFailed("moveFileAside", path);
     // What was read while the file was sound is better than nothing.

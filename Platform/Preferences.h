@@ -8,7 +8,8 @@ namespace Platform
 {
 
 /// One domain of the preference store: a property list of settings that several programs may share. It is a
-/// file in "Library/Preferences", of the user or of the machine.
+/// file in the folder of settings, of the user or of the machine. Until there is one, the file is read that
+/// an earlier release left in "Library/Preferences".
 class PreferenceDomain
 {
 public:

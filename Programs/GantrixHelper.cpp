@@ -20,7 +20,7 @@ back while the editor runs. Started a second time, it has the first read the pro
     -UseStderr YES   writes the log to the terminal
 
 The programming is in %s
-The log is in %s/Gantrix
+The log is in %s
 )";
 
 } // namespace

@@ -15,7 +15,7 @@
 
 using namespace Platform;
 
-static QString legacyFilePath() { return applicationSupportFolder() + "/Virtual Devices.plist"; }
+static QString legacyFilePath() { return pathOfLegacyFile("Virtual Devices.plist"); }
 
 /// Never destroyed, like the programming.
 VirtualDeviceController &VirtualDeviceController::sharedController()

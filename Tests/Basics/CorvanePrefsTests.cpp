@@ -32,8 +32,8 @@ protected:
         return store.value(key);
     }
 
-    const QString support_ = Folders::userLibrary() + "/Application Support";
-    const QString legacyFile_ = support_ + "/Gantrix/Legacy Settings.plist";
+    const QString support_ = Folders::home() + "/.local";
+    const QString legacyFile_ = Folders::data() + "/Legacy Settings.plist";
     const QVariantMap handled_{{"kPre450PreferencesHandled", false}, {"Pre4PreferencesHandled", false}};
 };
 

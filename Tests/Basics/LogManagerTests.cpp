@@ -32,7 +32,7 @@ protected:
         ::close(standardError);
     }
 
-    static QDir folder() { return LogManager::logFolder() + "/Gantrix"; }
+    static QDir folder() { return LogManager::logFolder(); }
 
     static void write(const QString &name, const QByteArray &content)
     {
@@ -165,7 +165,7 @@ TEST_F(LogManagerTest, leavesStandardErrorToTheUserWhoWantsIt)
 
 TEST_F(LogManagerTest, doesWithoutALogWhereAFileIsInTheWay)
 {
-    ASSERT_TRUE(QDir().mkpath(Folders::userLibrary()));
+    ASSERT_TRUE(QDir().mkpath(QFileInfo(LogManager::logFolder()).path()));
     QFile file(LogManager::logFolder());
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     LogManager::sharedManager().setLogFile("Gantrix");

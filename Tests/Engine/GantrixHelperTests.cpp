@@ -160,7 +160,7 @@ TEST(GantrixHelper, AnswersTheEditorAndRunsOnlyOnceAndWhenItMay)
         ASSERT_TRUE(waitUntilActive());
         GantrixHelperService::setKeyboardResourceID(1);
         EXPECT_EQ(GantrixHelperService::active(), true);
-        EXPECT_TRUE(QFile::exists(Folders::userLibrary() + "/Logs/Gantrix/Gantrix Helper.log"));
+        EXPECT_TRUE(QFile::exists(Folders::logs() + "/Gantrix Helper.log"));
         helper.terminate();
         EXPECT_EQ(helper.end(), 0);
         EXPECT_EQ(GantrixHelperService::active(), std::nullopt);
@@ -218,7 +218,7 @@ TEST(GantrixHelper, TellsWhatKeepsItFromRunning)
     ASSERT_TRUE(QFile::link("/nowhere/lock", folder + "/GantrixHelper.lock"));
     const auto tellsReason = HasSubstr("GantrixHelper.lock: No such file or directory");
     EXPECT_THAT(screenOf({}, 1), tellsReason);
-    EXPECT_THAT(contentsOf(Folders::userLibrary() + "/Logs/Gantrix/Gantrix Helper.log"), tellsReason);
+    EXPECT_THAT(contentsOf(Folders::logs() + "/Gantrix Helper.log"), tellsReason);
 
     QDir(folder).removeRecursively();
     write(folder, "");

@@ -1,4 +1,6 @@
 #include "Platform/Folders.h"
+#include "Platform/Preferences.h"
+#include "Platform/PropertyLists/PropertyList.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -49,4 +51,49 @@ TEST(Folders, MakePrivateFolderOnlyBelowOneThatExists)
     QFile file(folder + "/file");
     ASSERT_TRUE(file.open(QFile::WriteOnly));
     EXPECT_FALSE(Folders::makePrivateFolder(file.fileName()));
+}
+
+TEST(Folders, AreTheDesktopsWhoseVariablesCountOnlyOnTheRealMachine)
+{
+    const QString root = Folders::users(), home = Folders::home();
+    qputenv("HOME", home.toUtf8());
+    qputenv("XDG_DATA_HOME", "/data/");
+    qputenv("XDG_CONFIG_HOME", "/settings");
+    qputenv("XDG_STATE_HOME", "not/absolute");
+    EXPECT_EQ(Folders::data(), home + "/.local/share/Gantrix");
+    EXPECT_EQ(Folders::settings(), home + "/.config/Gantrix");
+
+    Folders::setRoot("");
+    EXPECT_EQ(Folders::data(), "/data/Gantrix");
+    EXPECT_EQ(Folders::settings(), "/settings/Gantrix");
+    EXPECT_EQ(Folders::logs(), home + "/.local/state/Gantrix");
+    EXPECT_EQ(Folders::settingsOfHost(), "/etc/xdg/Gantrix");
+    Folders::setRoot(root);
+}
+
+TEST(Folders, StayInTheLibraryWhileOnlyThatHoldsAProgramming)
+{
+    const auto startAnew = [] { Folders::setRoot(Folders::users()); };
+    const auto store = [](const QString &folder, const QString &name, const QVariant &value) {
+        ASSERT_EQ(Folders::makePrivateFolders(folder), "");
+        ASSERT_TRUE(writePropertyListFile(folder + '/' + name, value));
+    };
+    const QString newer = Folders::data(), older = Folders::olderData();
+    store(Folders::userLibrary() + "/Preferences", "domain.plist", QVariantMap{{"Old", 1}});
+    PreferenceDomain domain("domain");
+    domain.setValue("New", 2);
+    ASSERT_TRUE(domain.synchronize());
+    EXPECT_EQ(readPropertyListFile(Folders::home() + "/.config/Gantrix/domain.plist").value.toMap().keys(),
+              QStringList({"New", "Old"}))
+        << "older settings are found without a programming too";
+
+    store(older, "Programming.plist", QVariantList());
+    startAnew();
+    EXPECT_EQ(Folders::data(), older);
+    EXPECT_EQ(PreferenceDomain("domain").path(), Folders::userLibrary() + "/Preferences/domain.plist");
+
+    store(newer, "Programming.plist", QVariantList());
+    EXPECT_EQ(Folders::data(), older) << "a running program keeps its folders";
+    startAnew();
+    EXPECT_EQ(Folders::data(), newer);
 }

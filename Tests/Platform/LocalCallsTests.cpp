@@ -3,7 +3,7 @@
 #include "Platform/Log.h"
 
 #include <QCoreApplication>
-#include <QFile>
+#include <QDir>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -21,7 +21,7 @@ TEST(LocalCalls, AreAnsweredWhileTheProgramRuns)
     int argc = 0;
     QCoreApplication application(argc, nullptr);
     LinuxMachine machine;
-    const QTemporaryDir folder;
+    const QTemporaryDir folder(QDir::temp().filePath(QString(150, 'a'))); // longer than a socket's address
     const QString path = folder.filePath("socket");
     const auto call = [&] { return callLocally(path, "question", 5).value_or("nobody"); };
 

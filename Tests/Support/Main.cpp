@@ -25,6 +25,9 @@ int main(int argc, char **argv)
     QTemporaryDir root;
     Platform::Folders::setRoot(root.path());
     QDir().mkpath(Platform::Folders::home());
+    // The programs that tests start have that home folder, and must find the same files in it.
+    for (const char *ofTheUser : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_STATE_HOME", "XDG_CACHE_HOME"})
+        qunsetenv(ofTheUser);
 #ifdef WITH_WINDOWS
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);

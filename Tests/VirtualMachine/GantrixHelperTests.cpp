@@ -26,7 +26,7 @@ wire b>shift)";
 
 constexpr auto preparation = R"sh(
 export HOME=/root
-folder="$HOME/Library/Application Support/Gantrix"
+folder="$HOME/.local/share/Gantrix"
 mkdir -p "$folder"
 base64 -d >"$folder/Programming.plist" <<END
 PROGRAMMING

@@ -22,7 +22,7 @@ wire a>isEven>tell)x";
 
 constexpr auto command = R"(
 export HOME=/root
-folder="$HOME/Library/Application Support/Gantrix"
+folder="$HOME/.local/share/Gantrix"
 mkdir -p "$folder"
 echo PROGRAMMING | base64 -d >"$folder/Programming.plist"
 GantrixHelper -UseStderr YES)";

@@ -96,7 +96,7 @@ protected:
         return result;
     }
 
-    const QString folder_ = Folders::userLibrary() + "/Application Support/Gantrix";
+    const QString folder_ = Folders::data();
     const QString path_ = folder_ + "/Known Devices.plist";
     const QString key_ = "1523:1029:12:1";
     SimulatedHID keypad_{testMachine(), HIDModels::keypad()};
