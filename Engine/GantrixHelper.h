@@ -8,6 +8,8 @@ inline constexpr auto editorIdentifier = "com.halvex.Gantrix4";
 inline constexpr auto helperIdentifier = "com.halvex.GantrixHelper";
 /// Set to "YES" in the program's environment by the editor when it starts it.
 inline constexpr auto ignoreHelperDisabled = "com.halvex.Gantrix.ignoreHelperDisabled";
+/// The argument with which it ends with the login that started it.
+inline constexpr auto untilLogout = "--until-logout";
 
 /// The windowless program's work: it runs the user's programming while the editor is closed. It rests while
 /// another user is in front of the machine, and while that sleeps.

@@ -2,11 +2,13 @@
 
 #include "Platform/Words.h"
 
-#include <QFileInfo>
+#include <QDir>
 #include <QLocale>
 #include <QTranslator>
 
 #include <memory>
+
+#include <dlfcn.h>
 
 namespace Platform::Bundle
 {
@@ -18,6 +20,17 @@ QString &currentVersion()
 {
     static QString version = PRODUCT_VERSION;
     return version;
+}
+
+/// Found from this library, so that all can be moved together: beside it in a build, and installed in
+/// "share/gantrix" when it is in "lib/gantrix".
+QString findResources()
+{
+    Dl_info library{};
+    ::dladdr(reinterpret_cast<void *>(&findResources), &library);
+    const QDir folder = QFileInfo(QFile::decodeName(library.dli_fname)).canonicalPath();
+    return folder.exists("Resources") ? QFileInfo(folder, "Resources").canonicalFilePath()
+                                      : QDir::cleanPath(folder.filePath("../../share/gantrix"));
 }
 
 /// All texts share one context, so that equal English texts have one translation.
@@ -46,7 +59,8 @@ void setVersion(const QString &version) { currentVersion() = version; }
 
 QString resource(const QString &name)
 {
-    const QString path = QStringLiteral(RESOURCES_FOLDER "/") + name;
+    static const QString folder = findResources();
+    const QString path = folder + '/' + name;
     return QFileInfo::exists(path) ? path : QString();
 }
 

@@ -2,6 +2,7 @@
 #include "Basics/LogManager.h"
 #include "Basics/ProductFolder.h"
 #include "Platform/Linux/LinuxMachine.h"
+#include "Platform/Linux/LoginEnd.h"
 #include "Platform/Preferences.h"
 
 #include <QCoreApplication>
@@ -11,12 +12,13 @@
 namespace
 {
 
-constexpr auto usage = R"(GantrixHelper [--check] [-UseStderr YES]
+constexpr auto usage = R"(GantrixHelper [--check] [--until-logout] [-UseStderr YES]
 
 Runs your programming without a window, until it gets the signal TERM or INT (Ctrl+C). It steps
 back while the editor runs. Started a second time, it has the first read the programming again.
 
     --check          only tells what would keep it from being of use; exit code 0 when nothing does
+    --until-logout   ends when you log out
     -UseStderr YES   writes the log to the terminal
 
 The programming is in %s
@@ -30,7 +32,7 @@ int main(int argc, char **argv)
     QCoreApplication application(argc, argv);
     for (const QString &argument : application.arguments()) {
         const bool asksForHelp = argument == "--help" || argument == "-h";
-        if (asksForHelp || (argument.startsWith("--") && argument != "--check")) {
+        if (asksForHelp || (argument.startsWith("--") && argument != "--check" && argument != untilLogout)) {
             std::fprintf(asksForHelp ? stdout : stderr, usage, qPrintable(applicationSupportFolder()),
                          qPrintable(LogManager::logFolder()));
             return asksForHelp ? 0 : 2;
@@ -38,5 +40,8 @@ int main(int argc, char **argv)
     }
     Platform::UserDefaults::start("com.halvex.GantrixHelper", application.arguments());
     Platform::LinuxMachine machine;
+    std::optional<Platform::LoginEnd> loginEnd;
+    if (application.arguments().contains(untilLogout))
+        loginEnd.emplace([&machine] { machine.mainLoop().stop(); });
     return application.arguments().contains("--check") ? GantrixHelper::check() : GantrixHelper::run();
 }

@@ -51,6 +51,7 @@ bool HelperController::startHelper() const
     environment.insert(ignoreHelperDisabled, "YES");
     QProcess process;
     process.setProgram(program_);
+    process.setArguments({untilLogout});
     process.setProcessEnvironment(environment);
     process.setStandardInputFile(QProcess::nullDevice());
     process.setStandardOutputFile(QProcess::nullDevice());

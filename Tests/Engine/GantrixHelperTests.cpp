@@ -7,6 +7,7 @@
 #include "Platform/PropertyLists/PropertyList.h"
 #include "Programming/Tree/RootGroup.h"
 #include "Support/TestMachine.h"
+#include "Support/XServer.h"
 
 #include <QDeadlineTimer>
 #include <QFile>
@@ -195,6 +196,17 @@ TEST(GantrixHelper, ReadsTheProgrammingOnceForEachStart)
     EXPECT_TRUE(waitUntilActive());
     next.terminate();
     EXPECT_EQ(next.end(), 0);
+}
+
+TEST(GantrixHelper, EndsWithTheDesktopThatStartedIt)
+{
+    qunsetenv("WAYLAND_DISPLAY");
+    std::optional<XServer> server(std::in_place);
+    ASSERT_TRUE(server->isRunning());
+    HelperProcess helper(false, {untilLogout});
+    ASSERT_TRUE(waitUntilActive());
+    server.reset();
+    EXPECT_EQ(helper.end(), 0);
 }
 
 TEST(GantrixHelper, TellsWhatKeepsItFromRunning)

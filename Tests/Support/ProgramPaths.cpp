@@ -2,3 +2,5 @@
 
 const char *const editorProgram = EDITOR;
 const char *const helperProgram = HELPER;
+const char *const cmakeProgram = CMAKE;
+const char *const buildFolder = BUILD;

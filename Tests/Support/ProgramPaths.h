@@ -3,3 +3,5 @@
 /// The programs of this build.
 extern const char *const editorProgram;
 extern const char *const helperProgram;
+extern const char *const cmakeProgram;
+extern const char *const buildFolder;

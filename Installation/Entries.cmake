@@ -1,0 +1,24 @@
+# Runs at installing, since only then the prefix is known, which the desktop's entries name.
+
+# Desktops look for what to start at login in one folder of the machine and one of the user, whatever the prefix.
+set(autostart /etc/xdg/autostart)
+set(home "$ENV{HOME}")
+cmake_path(IS_PREFIX home "${CMAKE_INSTALL_PREFIX}" isInHome)
+if(isInHome AND home MATCHES "^/.")
+    set(autostart "${home}/.config/autostart")
+    if(IS_ABSOLUTE "$ENV{XDG_CONFIG_HOME}")
+        set(autostart "$ENV{XDG_CONFIG_HOME}/autostart")
+    endif()
+endif()
+
+foreach(entry Gantrix GantrixHelper)
+    configure_file("${CMAKE_CURRENT_LIST_DIR}/${entry}.desktop.in" "${scratch}/${entry}.desktop" @ONLY)
+endforeach()
+file(INSTALL "${scratch}/Gantrix.desktop" DESTINATION "${CMAKE_INSTALL_PREFIX}/share/applications")
+file(INSTALL "${scratch}/GantrixHelper.desktop" DESTINATION "${autostart}")
+
+# For a package its manager does this. A desktop that lacks one of the tools has no use for its list.
+if("$ENV{DESTDIR}" STREQUAL "")
+    execute_process(COMMAND update-mime-database "${CMAKE_INSTALL_PREFIX}/share/mime" ERROR_QUIET)
+    execute_process(COMMAND update-desktop-database "${CMAKE_INSTALL_PREFIX}/share/applications" ERROR_QUIET)
+endif()
