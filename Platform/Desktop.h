@@ -49,6 +49,11 @@ public:
     /// For desktops that keep the pointer's position to themselves.
     virtual void postPointerDistance(QPointF distance) = 0;
 
+    /// Whether a key that reaches one of our windows was posted by us. The code is the kernel's; the time is
+    /// the window system's for that event, in milliseconds, or 0 for now.
+    virtual bool hasPressed(quint16 linuxCode, quint32 time) const = 0;
+    static constexpr quint16 anyKey = 0; ///< whether some key was posted just before
+
     /// Nothing where the desktop doesn't tell.
     virtual std::optional<QPointF> pointerPosition() = 0;
     virtual quint32 pressedButtons() = 0;

@@ -5,12 +5,12 @@
 #include "Editor/Application/EditorDelegate.h"
 #include "Engine/GantrixHelper.h"
 #include "Kit/Look.h"
+#include "PadInEditor.h"
 #include "Peribus/Peribus.h"
 #include "Platform/Linux/LinuxMachine.h"
 #include "Platform/LocalCalls.h"
 #include "Platform/OwnPrograms.h"
 #include "Platform/Preferences.h"
-#include "Simulator/PadTerminal.h"
 
 #include <QApplication>
 
@@ -25,7 +25,7 @@ constexpr auto usage = R"(Gantrix [--simulated | --check] [-UseStderr YES]
 
 The editor. It runs your programming while it is open; GantrixHelper does so while it is not.
 
-    --simulated      runs on a simulated machine, with a pad whose buttons are the terminal's keys 1 to 8
+    --simulated      runs on a simulated machine, with a pad whose buttons are the keys 1 to 8
     --check          only looks for a device to program; exit code 0 when there is one
     -UseStderr YES   writes the log to the terminal
 )";
@@ -74,11 +74,9 @@ int main(int argc, char **argv)
 
     LinuxMachine machine;
     std::optional<SimulatedMachine> simulated;
-    std::optional<PadTerminal> pad;
-    if (arguments.contains("--simulated")) {
-        std::printf("The keys 1 to 8, typed here, press the buttons of the simulated pad.\n");
+    std::optional<PadInEditor> pad;
+    if (arguments.contains("--simulated"))
         pad.emplace(simulated.emplace(machine.clock(), machine.mainLoop()));
-    }
     if (!UserDefaults::isOn("EditorDelegate_LogToConsole"))
         LogManager::sharedManager().setLogFile("Gantrix");
     Look::install();

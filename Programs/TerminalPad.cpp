@@ -2,7 +2,7 @@
 #include "Platform/Folders.h"
 #include "Platform/Log.h"
 #include "Platform/PropertyLists/PropertyList.h"
-#include "Simulator/PadTerminal.h"
+#include "Simulator/KeyNames.h"
 #include "Simulator/Scenario.h"
 
 #include <QDir>
@@ -99,6 +99,7 @@ int main()
     std::printf("%s\nEscape ends.\n", qPrintable(info.value("ProgrammingDescription").toString()));
 
     const KeyMode keyMode;
+    Transcript transcript;
     QElapsedTimer time;
     time.start();
     while (const std::optional<char> key = readKey()) {
@@ -110,7 +111,8 @@ int main()
             machine.advance(secondsPerPress);
             scenario.perform(QString("set pad 9/%1 0").arg(*key));
         }
-        PadTerminal::show(machine.desktop().takeEvents());
+        std::printf("%s", qPrintable(transcript.of(machine.desktop().takeEvents())));
+        std::fflush(stdout);
     }
     std::printf("\n");
     return 0;

@@ -8,7 +8,15 @@
 namespace
 {
 
+using Layout = Platform::KeyboardLayoutData;
+
 constexpr quint32 keyboardPage = 7;
+constexpr quint32 firstModifier = 0xE0;
+/// In the order of their usages.
+constexpr struct {
+    const char *name;
+    quint32 flag;
+} modifiers[] = {{"Ctrl", 0x40000}, {"Shift", 0x20000}, {"Alt", 0x80000}, {"Super", 0x100000}};
 
 struct KeyEventText {
     explicit KeyEventText(const QString &event)
@@ -26,6 +34,28 @@ struct KeyEventText {
         flags = match.captured(4).toUInt(nullptr, 16);
     }
 
+    QString name() const { return HIDNameFinder::sharedNameFinder().nameForUsagePage(keyboardPage, usage); }
+
+    QString withModifiers(const QString &keyName) const
+    {
+        QString text;
+        for (const auto &modifier : modifiers)
+            if (flags & modifier.flag)
+                text += QString(modifier.name) + '+';
+        return text + keyName;
+    }
+
+    /// Empty for a shortcut, and for keys such as Escape that type nothing to be seen.
+    QString typedText() const
+    {
+        const quint32 held = flags >> 16;
+        if (held & ~quint32(Layout::Shift | Layout::Option))
+            return {};
+        const QString text =
+            KeyboardLayoutController::stringForRawKeyCode(usage, held << 8).replace('\r', '\n');
+        return text.isEmpty() || text[0].isPrint() || text[0].isSpace() ? text : QString();
+    }
+
     bool isKey = false; ///< that a keyboard has
     quint32 usage = 0;
     QString before;
@@ -38,18 +68,30 @@ struct KeyEventText {
 QString withKeyName(const QString &event)
 {
     const KeyEventText key(event);
-    return key.isKey
-               ? key.before + HIDNameFinder::sharedNameFinder().nameForUsagePage(keyboardPage, key.usage) +
-                     ' ' + key.action
-               : event;
+    return key.isKey ? key.before + key.name() + ' ' + key.action : event;
 }
 
-QString textTypedBy(const QString &event)
+QString Transcript::of(const QStringList &events)
+{
+    QString text;
+    for (const QString &event : events)
+        text += of(event);
+    return text;
+}
+
+QString Transcript::of(const QString &event)
 {
     const KeyEventText key(event);
-    if (!key.isKey || key.action == "up")
+    if (!key.isKey)
+        return '(' + event.section(' ', 1) + ')';
+    const bool isUp = key.action == "up";
+    if (key.usage >= firstModifier) {
+        const bool wasAlone = std::exchange(isModifierAlone_, !isUp);
+        return isUp && wasAlone ? '(' + key.withModifiers(modifiers[key.usage % 4].name) + ')' : QString();
+    }
+    if (isUp)
         return {};
-    using Layout = Platform::KeyboardLayoutData;
-    constexpr quint32 shiftAndOption = Layout::Shift | Layout::Option;
-    return KeyboardLayoutController::stringForRawKeyCode(key.usage, (key.flags >> 16 & shiftAndOption) << 8);
+    isModifierAlone_ = false;
+    const QString text = key.typedText();
+    return text.isEmpty() ? '(' + key.withModifiers(key.name()) + ')' : text;
 }

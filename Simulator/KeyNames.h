@@ -1,11 +1,21 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 /// Says in words what the simulated desktop notes of keys, such as "0.250 key 0x31 down".
 
 /// The same with the key's name: "0.250 key Space down". Other events as they are.
 QString withKeyName(const QString &event);
 
-/// What the event types; empty unless it is the press of a key that types something.
-QString textTypedBy(const QString &event);
+/// Events for people to read: text as text, and all else in brackets, such as "(Ctrl+C)".
+class Transcript
+{
+public:
+    /// The events go on from those of the last call.
+    QString of(const QStringList &events);
+
+private:
+    QString of(const QString &event);
+
+    bool isModifierAlone_ = false; ///< no other key was pressed since
+};

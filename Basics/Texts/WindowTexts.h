@@ -188,6 +188,11 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "No application was found to open this:"),
 
     // Output and activity
+    QT_TRANSLATE_NOOP("Gantrix", "Simulated"), QT_TRANSLATE_NOOP("Gantrix", "No Device"),
+    QT_TRANSLATE_NOOP("Gantrix", "Array Events"),
+    QT_TRANSLATE_NOOP("Gantrix", "Also show the events of array elements"),
+    QT_TRANSLATE_NOOP("Gantrix", "Choose a device and use it. Each line shows the number of a control, its "
+                                 "usage page and usage, and its value."),
     QT_TRANSLATE_NOOP("Gantrix", "Device Activity"),
 
     // Preferences

@@ -10,9 +10,11 @@
 #include "Editor/Application/AboutWindow.h"
 #include "Editor/Application/EditorController.h"
 #include "Editor/Application/HelpMenu.h"
+#include "Editor/DeviceActivity/DeviceActivityController.h"
 #include "Editor/ImageViewer/ImageViewerController.h"
 #include "Editor/Inspector/InfoController.h"
 #include "Editor/Keyboard/KeyboardController.h"
+#include "Editor/Output/OutputController.h"
 #include "Editor/Palette/PaletteWindowController.h"
 #include "Editor/Preferences/PreferencesController.h"
 #include "Editor/Shared/Alerts.h"
@@ -146,6 +148,10 @@ void EditorDelegate::finishStartup()
 /// A window that exists once is one call of `SingleWindow::offer`.
 void EditorDelegate::restoreToolWindows()
 {
+    postStep(localized("Building Output window…"));
+    new OutputController(mainWindow_.get());
+    SingleWindow::offer<DeviceActivityController>(Command::ShowDeviceActivity, "DeviceActivity",
+                                                  mainWindow_.get());
     SingleWindow::offer<PreferencesController>(Command::ShowPreferences, "Preferences", mainWindow_.get());
     postStep(localized("Building Keyboard window…"));
     KeyboardController::restore(mainWindow_.get());

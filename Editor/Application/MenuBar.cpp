@@ -27,7 +27,8 @@ void fillMenuBar(QMenuBar &menuBar)
           ShowExtras, Separator, NewPalette}},
         {"Inspector", {ShowProperties, ShowNote, ShowQuickHelp, Separator, NewInspector}},
         {"Note", {ChooseFont, Separator, AlignLeft, AlignCenter, AlignRight, Justify}},
-        {"Tools", {MasterEnable, StartStopHelper, Separator, ResetPage}},
+        {"Tools",
+         {MasterEnable, StartStopHelper, Separator, ResetPage, Separator, ShowOutput, ShowDeviceActivity}},
         {"Help", {HelpBook, Website, UserForum, Separator, Acknowledgements, About}},
     };
     for (const auto &[title, commands] : menus)

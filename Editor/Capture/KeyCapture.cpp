@@ -10,6 +10,8 @@
 #include <QCoreApplication>
 #include <QKeyEvent>
 
+#include <set>
+
 using namespace Platform;
 
 namespace
@@ -18,6 +20,8 @@ namespace
 // Seconds by which a window may hear of a key before its device tells of it, and after.
 constexpr double windowLead = 0.05;
 constexpr double windowLag = 0.25;
+
+std::set<const KeyCapture *> runningCaptures;
 
 SingleKeyEvent keyEvent(quint32 usage, quint32 usagePage, bool isPressed)
 {
@@ -44,7 +48,6 @@ bool hasUsageOfKey(const HIDElement &element)
 
 std::optional<SingleKeyEvent> keyOfWindowEvent(const QKeyEvent &event)
 {
-    constexpr quint32 scanCodeOffset = 8; // of X11 and Wayland, from the kernel's codes
     if (event.isAutoRepeat() || event.nativeScanCode() <= scanCodeOffset)
         return {};
     for (quint32 usage = 4; usage <= SingleKeyEvent::lastModifier; ++usage) {
@@ -58,10 +61,15 @@ std::optional<SingleKeyEvent> keyOfWindowEvent(const QKeyEvent &event)
 
 } // namespace
 
+bool KeyCapture::isAnyRunning() { return !runningCaptures.empty(); }
+
+KeyCapture::~KeyCapture() { runningCaptures.erase(this); }
+
 void KeyCapture::start()
 {
     stop();
     isRunning_ = true;
+    runningCaptures.insert(this);
     listener_.start();
     qApp->installEventFilter(this);
 }
@@ -70,6 +78,7 @@ void KeyCapture::stop()
 {
     isRunning_ = false;
     lastKey_.reset();
+    runningCaptures.erase(this);
     listener_.stop();
     windowKeys_.clear();
     endTimer_.invalidate();

@@ -19,7 +19,9 @@ public:
     using Handler = std::function<void(SingleKeyEvent)>;
 
     KeyCapture(Filter filter, Handler handler) : filter_(filter), handler_(std::move(handler)) {}
+    ~KeyCapture() override;
 
+    static bool isAnyRunning();
     bool isRunning() const { return isRunning_; }
     void start();
     void stop();

@@ -6,6 +6,7 @@
 
 #include <QSet>
 
+#include <array>
 #include <atomic>
 #include <mutex>
 
@@ -27,6 +28,7 @@ public:
     void postScroll(int vertical, int horizontal, int third) override;
     void postPointer(PointerEvent kind, QPointF position, quint64 flags) override;
     void postPointerDistance(QPointF distance) override;
+    bool hasPressed(quint16 linuxCode, quint32 time) const override;
 
     std::optional<QPointF> pointerPosition() override;
     quint32 pressedButtons() override;
@@ -50,7 +52,9 @@ private:
     QStringList problems_;
     QSet<QString> unknown_;                 ///< that the log has told of
     std::atomic<qint64> lastKeyIsRead_ = 0; ///< by a slow reader, in nanoseconds of the steady clock
-    quint32 buttons_ = 0;                   ///< that we hold
+    /// By key code, when we last let the key go, by the same clock; never while we hold it.
+    std::array<std::atomic<qint64>, 0x300> heldUntil_{};
+    quint32 buttons_ = 0; ///< that we hold
 };
 
 } // namespace Platform

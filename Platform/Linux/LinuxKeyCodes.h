@@ -9,6 +9,9 @@
 namespace Platform
 {
 
+/// What X11 and Wayland add to the kernel's code of a key.
+inline constexpr quint32 scanCodeOffset = 8;
+
 quint16 linuxKeyCode(quint16 virtualKeyCode);
 quint16 linuxConsumerKeyCode(quint16 usage);
 quint16 linuxButtonCode(int button);

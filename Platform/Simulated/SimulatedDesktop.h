@@ -28,6 +28,8 @@ public:
     QString focusedTitle;
     double secondsPerKey = 0; ///< that its readers need
 
+    QList<quint16> keysInWindows; ///< that count as posted when a window gets them
+
     void postKey(const KeyEvent &event) override;
     double secondsUntilRoomForKeys(int count) const override;
     void postConsumerKey(quint16 usage, bool isDown) override;
@@ -35,6 +37,7 @@ public:
     void postScroll(int vertical, int horizontal, int third) override;
     void postPointer(PointerEvent kind, QPointF newPosition, quint64 flags) override;
     void postPointerDistance(QPointF distance) override;
+    bool hasPressed(quint16 linuxCode, quint32) const override { return keysInWindows.contains(linuxCode); }
 
     std::optional<QPointF> pointerPosition() override { return position; }
     quint32 pressedButtons() override { return buttons; }

@@ -50,7 +50,7 @@ double TimedOutputElement::millisecondsPerKey() const
 
 void TimedOutputElement::performAction()
 {
-    if (programRole() == ProgramRole::Editor && !currentTaskList().empty())
+    if (programRole() == ProgramRole::Editor && !currentTaskList().empty() && !pressesOnlyModifiers())
         post(TimedOutputElementWillType, this);
     OutputElement::performAction();
 }

@@ -15,6 +15,8 @@ public:
     void performAction() override;
 
 protected:
+    /// Then it types nothing: it is there for the mouse or for the user's keys.
+    virtual bool pressesOnlyModifiers() const { return false; }
     /// The milliseconds that each key or character takes; 0 for as fast as possible.
     double millisecondsPerKey() const;
     struct TypingTexts {

@@ -12,8 +12,8 @@
 #include "Programming/Page/ElementPage.h"
 #include "Programming/Tree/ProgrammingDocument.h"
 #include "Programming/Tree/RootGroup.h"
-#include "Simulator/PadTerminal.h"
 #include "Simulator/Scenario.h"
+#include "Simulator/SimulatedPad.h"
 #include "Support/ProgramPaths.h"
 #include "Support/TestMachine.h"
 #include "Support/XServer.h"
@@ -109,7 +109,7 @@ protected:
     static void storeProgramming(const QString &lines)
     {
         Scenario scenario(testMachine());
-        const HIDModel pad = PadTerminal::model();
+        const HIDModel pad = SimulatedPad::model();
         scenario.performAll(formatted("device pad %04X:%04X %@ \"%@\" %@\n", pad.vendorID, pad.productID,
                                       pad.manufacturer, pad.product, QString(pad.descriptor.toHex())) +
                             lines);
@@ -177,6 +177,30 @@ protected:
     {
         XTestFakeKeyEvent(display_, XKeysymToKeycode(display_, key), isDown, 0);
         XSync(display_, False);
+    }
+
+    /// All of the text field that has the keyboard in that window, by way of the clipboard.
+    QString textIn(const Shown &window) const
+    {
+        focus(window);
+        press({XK_Control_L, XK_a});
+        press({XK_Control_L, XK_c});
+        const Window taker = XCreateSimpleWindow(display_, DefaultRootWindow(display_), 0, 0, 1, 1, 0, 0, 0);
+        const Atom clipboard = XInternAtom(display_, "CLIPBOARD", False);
+        XConvertSelection(display_, clipboard, XInternAtom(display_, "UTF8_STRING", False), clipboard, taker,
+                          CurrentTime);
+        XEvent event;
+        waitFor([&] { return XCheckTypedWindowEvent(display_, taker, SelectionNotify, &event); });
+        Atom type = 0;
+        int format = 0;
+        unsigned long length = 0, left = 0;
+        unsigned char *bytes = nullptr;
+        XGetWindowProperty(display_, taker, clipboard, 0, 1 << 16, True, AnyPropertyType, &type, &format,
+                           &length, &left, &bytes);
+        const QString text = QString::fromUtf8(reinterpret_cast<char *>(bytes), qsizetype(length));
+        XFree(bytes);
+        XDestroyWindow(display_, taker);
+        return text;
     }
 
     bool isHeld(KeySym key) const

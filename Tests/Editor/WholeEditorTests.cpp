@@ -44,8 +44,7 @@ TEST_F(WholeEditor, AUserBuildsAPageTriesItAndFindsItAgain)
     AWAIT(shown().size() == 1);
     focusFrontWindow();
     AWAIT(blocksShowingOff() == "Toggle");
-    editor->write("1");
-    editor->waitForBytesWritten();
+    press({XK_1});
     AWAIT(blocksShowingOff() == "NOT");
 
     closeMainWindow();
@@ -59,8 +58,7 @@ TEST_F(WholeEditor, AUserBuildsAPageTriesItAndFindsItAgain)
     AWAIT(outputOfDeviceBlock());
     origin = *outputOfDeviceBlock() - blocks[0]->output().locationInWorkspace();
     AWAIT(blocksShowingOff() == "Toggle");
-    editor->write("1");
-    editor->waitForBytesWritten();
+    press({XK_1});
     AWAIT(blocksShowingOff() == "NOT");
     press({XK_Control_L, XK_q});
     EXPECT_TRUE(editor->endsWell());

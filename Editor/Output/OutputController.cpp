@@ -1,0 +1,178 @@
+#include "Editor/Output/OutputController.h"
+
+#include "Basics/CorvanePrefs.h"
+#include "Basics/Localizers.h"
+#include "Editor/Capture/KeyCapture.h"
+#include "Editor/Shared/SingleWindow.h"
+#include "Editor/Shared/ToolWindows.h"
+#include "Kit/Layout.h"
+#include "Kit/TextArea.h"
+#include "Platform/Linux/LinuxKeyCodes.h"
+#include "Platform/Machine.h"
+#include "Programming/Output/TimedOutputElement.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+
+using namespace Platform;
+
+namespace
+{
+
+OutputController *theController = nullptr;
+
+bool isEditorInFront() { return QApplication::applicationState() == Qt::ApplicationActive; }
+
+bool wasPressedByBlock(quint32 scanCode, const QInputEvent &event)
+{
+    return scanCode > scanCodeOffset && Machine::current().desktop().hasPressed(
+                                            quint16(scanCode - scanCodeOffset), quint32(event.timestamp()));
+}
+
+bool isModifier(int key)
+{
+    constexpr int modifiers[] = {Qt::Key_Shift,   Qt::Key_Control, Qt::Key_Alt,     Qt::Key_AltGr,
+                                 Qt::Key_Meta,    Qt::Key_Super_L, Qt::Key_Super_R, Qt::Key_Hyper_L,
+                                 Qt::Key_Hyper_R, Qt::Key_CapsLock};
+    return std::ranges::count(modifiers, key);
+}
+
+class OutputText : public TextArea
+{
+public:
+    OutputText()
+    {
+        setAccessibleName(localized("Output"));
+        setToolTip(localized("Text created by Gantrix building blocks appears here"));
+        setFrameShape(NoFrame);
+        setUndoRedoEnabled(false);
+        connect(this, &QPlainTextEdit::textChanged, this, [this] { clearLater(); });
+    }
+
+    using TextArea::keyPressEvent;
+
+private:
+    /// The user's own Undo and Redo are those of the programming.
+    bool event(QEvent *event) override
+    {
+        const auto *key =
+            event->type() == QEvent::ShortcutOverride ? static_cast<QKeyEvent *>(event) : nullptr;
+        if (key && (key->matches(QKeySequence::Undo) || key->matches(QKeySequence::Redo)))
+            return false;
+        return TextArea::event(event);
+    }
+
+    void clearLater()
+    {
+        const CorvanePrefs &prefs = CorvanePrefs::sharedPrefs();
+        if (prefs.outputClear && !document()->isEmpty())
+            timer_.startOnce(now() + prefs.outputDelay, [this] { clear(); });
+        else
+            timer_.invalidate();
+    }
+
+    Timer timer_;
+};
+
+} // namespace
+
+class OutputWindow : public ToolWindow
+{
+public:
+    explicit OutputWindow(QWidget *mainWindow) : ToolWindow(mainWindow)
+    {
+        setWindowTitle(localized("Output"));
+        setAttribute(Qt::WA_ShowWithoutActivating);
+        Layout::fill(*this, text);
+        // At first in the corner where it hides least of a page.
+        constexpr QPoint roomForFrameAndStatus(0, 60);
+        resize(400, 100);
+        move(mainWindow->geometry().bottomLeft() - QPoint(0, height()) - roomForFrameAndStatus);
+    }
+
+    OutputText *const text = new OutputText;
+};
+
+OutputController::OutputController(QWidget *mainWindow)
+    : QObject(mainWindow),
+      window_(SingleWindow::offer<OutputWindow>(Command::ShowOutput, "Output", mainWindow))
+{
+    theController = this;
+    qApp->installEventFilter(this);
+    observations_.observe(TimedOutputElementWillType, [this](const Notification &) { prepareForInput(); });
+}
+
+OutputController::~OutputController() { theController = nullptr; }
+
+OutputController *OutputController::sharedController() { return theController; }
+
+void OutputController::prepareForInput()
+{
+    const bool isUserBusy = KeyCapture::isAnyRunning() || QApplication::mouseButtons() ||
+                            QApplication::activePopupWidget() || QApplication::activeModalWidget();
+    if (isEditorInFront() && !isUserBusy && !hasKeyboard())
+        window_.present();
+}
+
+bool OutputController::hasKeyboard() const
+{
+    return dynamic_cast<OutputWindow *>(QApplication::activeWindow());
+}
+
+OutputWindow &OutputController::revealedWindow()
+{
+    auto &window = static_cast<OutputWindow &>(window_.window());
+    if (isEditorInFront() && !window.isVisible())
+        window.show();
+    return window;
+}
+
+void OutputController::append(const QString &text)
+{
+    OutputText &field = *revealedWindow().text;
+    field.moveCursor(QTextCursor::End);
+    field.insertPlainText(text);
+    field.ensureCursorVisible();
+}
+
+bool OutputController::eventFilter(QObject *, QEvent *event)
+{
+    switch (event->type()) {
+    case QEvent::ShortcutOverride:
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+        return takesKey(*static_cast<QKeyEvent *>(event));
+    case QEvent::ContextMenu: { // which the menu key asks for beside its key events
+        constexpr quint16 menuKey = 0x6E;
+        const auto &request = *static_cast<QContextMenuEvent *>(event);
+        return request.reason() == QContextMenuEvent::Keyboard &&
+               wasPressedByBlock(linuxKeyCode(menuKey) + scanCodeOffset, request);
+    }
+    case QEvent::InputMethod: { // what was composed of several keys, such as a letter with its accent
+        const QString &text = static_cast<QInputMethodEvent *>(event)->commitString();
+        if (text.isEmpty() || !Machine::current().desktop().hasPressed(Desktop::anyKey, 0))
+            return false;
+        revealedWindow().text->insertPlainText(text);
+        return true;
+    }
+    default:
+        return false;
+    }
+}
+
+bool OutputController::takesKey(QKeyEvent &event)
+{
+    const quint32 scanCode = event.nativeScanCode();
+    // A release goes where its press went.
+    if (event.type() == QEvent::KeyRelease)
+        return event.isAutoRepeat() ? takenKeys_.contains(scanCode) : takenKeys_.erase(scanCode);
+    if (!wasPressedByBlock(scanCode, event) && !(event.isAutoRepeat() && takenKeys_.contains(scanCode))) {
+        takenKeys_.erase(scanCode);
+        return false;
+    }
+    takenKeys_.insert(scanCode);
+    if (event.type() == QEvent::KeyPress && !isModifier(event.key()))
+        revealedWindow().text->keyPressEvent(&event);
+    event.accept();
+    return true;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "Platform/Notifications.h"
+
+#include <QObject>
+
+#include <set>
+
+class OutputWindow;
+class QKeyEvent;
+class SingleWindow;
+
+/// The window that gets what blocks type while the editor is in front.
+///
+/// Keys go out at once, while a window takes its time to become active and may be refused. So it is not the
+/// focus that brings them here: they are taken from whichever window they reach, and none acts on the editor.
+class OutputController : public QObject
+{
+public:
+    /// It goes with the main window.
+    explicit OutputController(QWidget *mainWindow);
+    ~OutputController() override;
+    /// Null while there is no main window.
+    static OutputController *sharedController();
+
+    /// Gives the window the keyboard, unless the user is in another application or in the midst of something.
+    void prepareForInput();
+    /// For output that does not come as keys.
+    void append(const QString &text);
+    bool hasKeyboard() const;
+
+private:
+    bool eventFilter(QObject *receiver, QEvent *event) override;
+    bool takesKey(QKeyEvent &event);
+    /// Shows it while the editor is in front, and leaves the keyboard where it is.
+    OutputWindow &revealedWindow();
+
+    SingleWindow &window_;
+    std::set<quint32> takenKeys_; ///< whose release is yet to come, by scan code
+    Platform::Observations observations_;
+};

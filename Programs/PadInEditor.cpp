@@ -1,0 +1,68 @@
+#include "PadInEditor.h"
+
+#include "Basics/Localizers.h"
+#include "Editor/Output/OutputController.h"
+#include "Platform/Linux/LinuxKeyCodes.h"
+#include "Simulator/SimulatedPad.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QWidget>
+
+using namespace Platform;
+
+namespace
+{
+
+constexpr double secondsBetweenOutputs = 0.03;
+constexpr quint32 scanCodeOfOne = 2 + scanCodeOffset; ///< by its place, whatever the layout writes on it
+
+bool isUserTyping()
+{
+    const QWidget *focus = QApplication::focusWidget();
+    const OutputController *output = OutputController::sharedController();
+    return focus && !(output && output->hasKeyboard()) &&
+           (focus->property("readOnly") == false || focus->property("editable") == true);
+}
+
+} // namespace
+
+PadInEditor::PadInEditor(SimulatedMachine &machine) : pad_(machine, SimulatedPad::model())
+{
+    QApplication::setApplicationDisplayName(localized("Simulated")); // which ends the title of every window
+    pad_.attach();
+    qApp->installEventFilter(this); // a capture of keys comes later, and so gets them first
+    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
+        if (state != Qt::ApplicationActive)
+            for (const quint32 button : std::exchange(heldButtons_, {}))
+                pad_.set(SimulatedPad::buttonPage, button, false);
+    });
+    const auto showOutput = [this, &machine] {
+        const QString text = transcript_.of(machine.desktop().takeEvents());
+        if (OutputController *output = OutputController::sharedController(); output && !text.isEmpty())
+            output->append(text);
+    };
+    nextOutput_.start(now(), secondsBetweenOutputs, showOutput, WhileModal::Fire);
+}
+
+bool PadInEditor::eventFilter(QObject *, QEvent *event)
+{
+    const bool isDown = event->type() == QEvent::KeyPress;
+    if (!isDown && event->type() != QEvent::KeyRelease)
+        return false;
+    const auto &key = *static_cast<QKeyEvent *>(event);
+    const quint32 button = key.nativeScanCode() - scanCodeOfOne + 1;
+    if (button < 1 || button > SimulatedPad::buttonCount)
+        return false;
+    const bool isShortcut = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    if (!heldButtons_.contains(button) && (!isDown || isShortcut || isUserTyping()))
+        return false;
+    if (key.isAutoRepeat())
+        return true;
+    if (isDown)
+        heldButtons_.insert(button);
+    else
+        heldButtons_.erase(button);
+    pad_.set(SimulatedPad::buttonPage, button, isDown);
+    return true;
+}

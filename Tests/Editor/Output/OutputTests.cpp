@@ -1,0 +1,112 @@
+#include "Editor/Output/OutputController.h"
+
+#include "Basics/CorvanePrefs.h"
+#include "Editor/Capture/KeyCapture.h"
+#include "Platform/Linux/LinuxKeyCodes.h"
+#include "Support/Programming.h"
+#include "Support/TestMachine.h"
+#include "Support/Windows.h"
+
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+using namespace Platform;
+
+namespace
+{
+
+class OutputWindowTest : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        mainWindow.show();
+        mainWindow.activateWindow();
+        ASSERT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == &mainWindow; }, 20'000));
+    }
+
+    void send(QEvent::Type type, int key, quint16 code, const QString &text = {}, bool isRepeat = false)
+    {
+        QKeyEvent event(type, key, {}, code + scanCodeOffset, 0, 0, text, isRepeat);
+        QApplication::sendEvent(&mainWindow, &event);
+    }
+    QPlainTextEdit *field() const { return findNamed<QPlainTextEdit>(mainWindow, "Output"); }
+    bool isShown() const { return field() && field()->isVisible(); }
+
+    struct MainWindow : QLineEdit {
+        void keyReleaseEvent(QKeyEvent *) override { ++releases; }
+        int releases = 0;
+    } mainWindow;
+    OutputController &output = *new OutputController(&mainWindow);
+    QList<quint16> &keysOfBlocks = testMachine().desktop().keysInWindows;
+};
+
+} // namespace
+
+TEST_F(OutputWindowTest, GetsTheKeysOfBlocksAndLeavesTheUserTheirs)
+{
+    constexpr quint16 a = 30, b = 48, shift = 42;
+    keysOfBlocks = {shift};
+    send(QEvent::KeyPress, Qt::Key_Shift, shift);
+    send(QEvent::KeyRelease, Qt::Key_Shift, shift);
+    EXPECT_FALSE(isShown());
+
+    send(QEvent::KeyPress, Qt::Key_B, b, "b");
+    keysOfBlocks = {a, b};
+    send(QEvent::KeyPress, Qt::Key_A, a, "a");
+    send(QEvent::KeyRelease, Qt::Key_B, b, "b"); // the user's, as its press was
+    keysOfBlocks.clear();
+    send(QEvent::KeyRelease, Qt::Key_A, a, "a", true);
+    send(QEvent::KeyPress, Qt::Key_A, a, "a", true);
+    send(QEvent::KeyRelease, Qt::Key_A, a, "a");
+    send(QEvent::KeyPress, Qt::Key_A, a, "A");
+
+    keysOfBlocks = {Desktop::anyKey};
+    QInputMethodEvent composed;
+    composed.setCommitString("é");
+    QApplication::sendEvent(&mainWindow, &composed);
+
+    ASSERT_TRUE(isShown());
+    EXPECT_EQ(field()->toPlainText(), "aaé");
+    EXPECT_EQ(mainWindow.text(), "bA");
+    EXPECT_EQ(mainWindow.releases, 1);
+}
+
+TEST_F(OutputWindowTest, ComesForABlockThatTypesButNotForAModifierOrDuringACapture)
+{
+    const Programming programming{{{"a", "TestSource"},
+                                   {"b", "TestSource"},
+                                   {"shift", "SingleKey", {{"True Keys", QVariantList{0x100E1}}}},
+                                   {"text", "Keyboard String", {{"True Text", "on"}, {"False Text", "off"}}}},
+                                  {"a>shift", "b>text"}};
+    programming.send("a", 1);
+    KeyCapture capture(KeyCapture::AllDevices, [](SingleKeyEvent) {});
+    capture.start();
+    programming.send("b", 1);
+    capture.stop();
+    EXPECT_FALSE(isShown());
+
+    programming.send("b", 0);
+    EXPECT_TRUE(isShown());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return output.hasKeyboard(); }, 20'000));
+}
+
+TEST_F(OutputWindowTest, ClearsItselfAWhileAfterTheLastChange)
+{
+    CorvanePrefs::sharedPrefs().outputDelay = 5;
+    output.append("one");
+    testMachine().advance(3);
+    output.append("two");
+    testMachine().advance(4.9);
+    EXPECT_EQ(field()->toPlainText(), "onetwo");
+    testMachine().advance(0.2);
+    EXPECT_EQ(field()->toPlainText(), "");
+
+    CorvanePrefs::sharedPrefs().outputClear = false;
+    output.append("stays");
+    testMachine().advance(60);
+    EXPECT_EQ(field()->toPlainText(), "stays");
+}

@@ -1,0 +1,36 @@
+#include "Simulator/KeyNames.h"
+
+#include "Simulator/Scenario.h"
+#include "Support/TestMachine.h"
+
+#include <gtest/gtest.h>
+
+TEST(Transcript, ShowsTextAsTextAndAllElseInBrackets)
+{
+    const struct {
+        const char *block, *shown;
+    } cases[] = {
+        {R"("Keyboard String" "True Text"="Hi,\n\tyou!")", "Hi,\n\tyou!"},
+        {R"(SingleKey "True Keys"=[65760, 65542] "False Keys"=[6, 224])", "(Ctrl+C)"},
+        {R"(SingleKey "True Keys"=[65761, 65762, 65616] "False Keys"=[80, 226, 225])",
+         "(Shift+Alt+Left Arrow)"},
+        {"SingleKey key=0x3E", "(F5)"},
+        {"SingleKey key=0x29", "(Escape)"},
+        {"SingleKey key=0xE1", "(Shift)"},
+        {"Beep", "(sound alert)"},
+    };
+    Scenario scenario(testMachine());
+    scenario.performAll(
+        "device pad 05F3:0405 Maker Pad 05010907A101 0509190129081500250175019508 8102 C0\npage Keys");
+    for (int button = 1; const auto &each : cases)
+        scenario.performAll(QString("block key%1 Button control=pad:9/%1\nblock out%1 %2\nwire key%1>out%1")
+                                .arg(button++)
+                                .arg(each.block));
+    scenario.performAll("start\nplug pad");
+
+    Transcript transcript;
+    for (int button = 1; const auto &each : cases) {
+        scenario.performAll(QString("set pad 9/%1 1\nwait 0.1\nset pad 9/%1 0\nwait 0.1").arg(button++));
+        EXPECT_EQ(transcript.of(testMachine().desktop().takeEvents()), each.shown);
+    }
+}
