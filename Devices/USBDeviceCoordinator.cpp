@@ -52,7 +52,7 @@ void USBDeviceCoordinator::followConfigurations()
 {
     // Virtual devices are told apart by their serial numbers; indexes are left to the pages.
     const quint32 fields =
-        HIDDevice::Kind | (isCorvaneVirtualDevice(*device()) ? HIDDevice::SerialNumber : 0u);
+        kindFieldsOf(*device()) | (isCorvaneVirtualDevice(*device()) ? HIDDevice::SerialNumber : 0u);
     configurationObservations_.clear();
     configurationObservations_.observe(ControllerPageChanged, [this, fields](const Notification &change) {
         const auto *configured = as<HIDDeviceAttributes>(change.sender);

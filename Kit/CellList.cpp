@@ -140,6 +140,10 @@ private:
         menu->setAccessibleName(list_.columns_[size_t(index.column())].title);
         QAction *chosen = nullptr;
         for (const auto &[value, title] : cellAt(index).choices) {
+            if (!value.isValid()) {
+                menu->addSeparator();
+                continue;
+            }
             // The rows may change while the menu is open.
             const auto choose = [list = &list_, cell = QPersistentModelIndex(index), value = value] {
                 if (cell.isValid())

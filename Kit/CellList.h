@@ -28,6 +28,7 @@ public:
         QString toolTip = {};
         bool isNarrow = false; ///< only as wide as its cells need, as a column of boxes is
     };
+    /// One without a value is a line.
     struct Choice {
         QVariant value;
         QString title;

@@ -10,6 +10,12 @@ bool isCorvaneVirtualDevice(const HIDDevice &device)
            !device.serialNumber().isEmpty();
 }
 
+quint32 kindFieldsOf(const HIDDevice &device)
+{
+    constexpr quint32 ofVirtualDevice = HIDDevice::Manufacturer | HIDDevice::UsagePage | HIDDevice::Usage;
+    return isCorvaneVirtualDevice(device) ? ofVirtualDevice : quint32(HIDDevice::Kind);
+}
+
 bool isOrphanedDevice(const HIDDevice &device)
 {
     return isCorvaneVirtualDevice(device) && DeviceProgramming::current &&

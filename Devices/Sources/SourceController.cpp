@@ -201,7 +201,8 @@ SourceController::activitySourceForAttributes(const HIDDevice &attributes) const
                           : isOrphanedDevice(attributes)      ? HIDDevice::Product
                                                               : HIDDevice::SerialNumber;
     const auto found = std::ranges::find_if(sources_, [&](const auto &source) {
-        return source->coordinator() && source->device()->matches(attributes, HIDDevice::Kind | which);
+        return source->coordinator() &&
+               source->device()->matches(attributes, kindFieldsOf(attributes) | which);
     });
     return found == sources_.end() ? nullptr : *found;
 }

@@ -1,5 +1,6 @@
 #include "Devices/Types/DeviceType.h"
 
+#include "Devices/Controls/HIDAdditions.h"
 #include "Devices/Types/DeviceTypesController.h"
 #include "Peribus/Peribus.h"
 #include "Peribus/SpecialDevices.h"
@@ -95,8 +96,16 @@ void DeviceType::updateFromDevice(VXHIDDevice &device)
         add(standardElementTypes_, ElementType::withElement(*element));
     addSpecialControls();
     for (const auto &[id, type] : standardElementTypes_) {
-        const auto known = entryOf(former, id);
-        if (known && known->matches(*type, HIDElement::Type | HIDElement::UsagePage | HIDElement::Usage)) {
+        const auto isSame = [&control = *type](const std::shared_ptr<ElementType> &other) {
+            return other &&
+                   other->matches(control, HIDElement::Type | HIDElement::UsagePage | HIDElement::Usage);
+        };
+        auto known = entryOf(former, id);
+        // With another count of buttons, the axes of a virtual device have other cookies.
+        if (!isSame(known) && isCorvaneVirtualDevice(device))
+            for (const auto &[formerID, other] : former)
+                known = isSame(other) ? other : known;
+        if (isSame(known)) {
             type->userClass = known->userClass;
             type->userName = known->userName;
             type->scroll = known->scroll;
@@ -106,6 +115,8 @@ void DeviceType::updateFromDevice(VXHIDDevice &device)
     }
     fields_.manufacturer = device.manufacturer();
     fields_.product = device.product();
+    fields_.vendorID = device.vendorID();
+    fields_.productID = device.productID();
     fields_.maxCookie = device.maxCookie();
 }
 

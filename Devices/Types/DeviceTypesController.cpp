@@ -56,9 +56,10 @@ const HolderClass DeviceTypesController::classObject{"DeviceTypesController", &P
 
 QString DeviceTypesController::keyStringForDevice(const HIDDevice &device, bool includingVersion)
 {
-    const QString key = device.descriptorString();
+    // It keeps its type, and the names in it, when the user gives it another vendor and product.
     if (isCorvaneVirtualDevice(device))
-        return key + ":" + device.serialNumber();
+        return formatted("0:0:%lu:%lu:%@", device.usagePage(), device.usage(), device.serialNumber());
+    const QString key = device.descriptorString();
     return includingVersion ? key + formatted("#%04lX", device.version()) : key;
 }
 

@@ -4,7 +4,6 @@
 #include "Basics/ProductFolder.h"
 #include "Basics/ProgramRole.h"
 #include "Devices/Controls/HIDAdditions.h"
-#include "Devices/DeviceProgramming.h"
 #include "Peribus/Peribus.h"
 #include "Platform/Bundle.h"
 #include "Platform/Log.h"
@@ -153,7 +152,7 @@ void KnownDevicesController::updateDeviceType(VXHIDDevice &device)
     const auto known = deviceTypeForDevice(device, false, false);
     if (known && known->version() != device.version())
         return;
-    if (!deviceTypeForDevice(device, masterDeviceTypes_, true))
+    if (!deviceTypeForDevice(device, masterDeviceTypes_, true) || isCorvaneVirtualDevice(device))
         put(DeviceType::withDevice(device), masterDeviceTypes_);
     explicitDeviceTypes_.insert(keyStringForDevice(device, true));
     DeviceTypesController::updateDeviceType(device);
@@ -220,16 +219,11 @@ void KnownDevicesController::duplicateVirtualMasterDeviceTypeWithSerialNumber(co
     put(DeviceType::withDictionary(dictionary, minimumVersion), masterDeviceTypes_);
 }
 
-/// Forgets the types of virtual devices that the programming no longer has, or has with other IDs.
+/// Forgets the types of virtual devices that the programming no longer has.
 static size_t purgeUnneededTypes(DeviceTypeSet &types)
 {
     return std::erase_if(types, [](const auto &entry) {
-        if (!DeviceProgramming::current || entry.second.empty() ||
-            !isCorvaneVirtualDevice(*entry.second.front()))
-            return false;
-        const DeviceType &type = *entry.second.front();
-        const auto device = DeviceProgramming::current->virtualDeviceWithSerialNumber(type.serialNumber());
-        return !device || !device->matches(type, HIDDevice::VendorID | HIDDevice::ProductID);
+        return !entry.second.empty() && isOrphanedDevice(*entry.second.front());
     });
 }
 

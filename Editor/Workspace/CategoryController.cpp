@@ -53,6 +53,7 @@ bool CategoryController::askForExportOptions()
 
 void CategoryController::doExportSelection()
 {
+    post(EditorDelegateAboutToSave);
     if (!askForExportOptions())
         return;
     QFileDialog dialog(listView()->window(), localized("Export"), {},

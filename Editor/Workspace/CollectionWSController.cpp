@@ -1,10 +1,14 @@
 #include "Editor/Workspace/CollectionWSController.h"
 
+#include "Devices/Types/DeviceType.h"
 #include "Editor/Page/PageView.h"
 #include "Editor/Shared/Commands.h"
 #include "Editor/Workspace/GroupBackground.h"
+#include "Editor/Workspace/Panes/Panes.h"
 #include "Kit/Layout.h"
+#include "Programming/Configurations/USBMousePage.h"
 #include "Programming/Page/ElementPage.h"
+#include "Programming/VirtualDevices/VirtualDeviceKinds.h"
 
 #include <QScrollArea>
 
@@ -74,6 +78,13 @@ constexpr PaneKind pane()
 const PaneKind paneKinds[] = {
     pane<ElementGroup, GroupWSController>(),
     pane<ElementPage, PageWSController>(),
+    {USBMousePage_BlizzardMouse::classObject, Panes::gamingMouseConfiguration},
+    {USBMousePage::classObject, Panes::mouseConfiguration},
+    {ControllerPage::classObject, Panes::configuration},
+    {VirtualMouse::classObject, Panes::virtualMouse},
+    {VirtualJoystick::classObject, Panes::virtualJoystick},
+    {VirtualPointer::classObject, Panes::virtualTablet},
+    {DeviceType::classObject, Panes::deviceType},
 };
 
 } // namespace

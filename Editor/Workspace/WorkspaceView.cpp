@@ -84,6 +84,15 @@ QWidget *panelOf(QWidget *itsBar, QWidget *content)
 
 QWidget *barOf(const QWidget *panel) { return panel->layout()->itemAt(0)->widget(); }
 
+QWidgetList tabStopsOf(QWidget &pane)
+{
+    QWidgetList stops;
+    for (QWidget *each = pane.nextInFocusChain(); each != &pane; each = each->nextInFocusChain())
+        if (pane.isAncestorOf(each) && each->focusPolicy() & Qt::TabFocus && !each->focusProxy())
+            stops << each;
+    return stops;
+}
+
 } // namespace
 
 WorkspaceView::WorkspaceView(QWidget *toolButtons, QWidget *parent)
@@ -172,9 +181,9 @@ void WorkspaceView::showTopic(const CategoryController::Topic &topic, bool allow
         old->willBeReleased();
     pane_ = CollectionWSController::controllerFor(topic);
     paneParent_->layout()->addWidget(pane_);
-    // As the newest widget it would come last, behind the status bar.
-    if (QWidget *content = pane_->focusProxy())
-        setTabOrder(currentController_->listView(), content);
+    // As the newest widgets they would come last, behind the status bar.
+    for (QWidget *before = currentController_->listView(); QWidget * stop : tabStopsOf(*pane_))
+        setTabOrder(std::exchange(before, stop), stop);
     if (hadFocus)
         currentController_->listView()->setFocus();
     if (old) {

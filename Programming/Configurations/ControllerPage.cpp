@@ -253,7 +253,8 @@ void ControllerPage::collectDriverProperties(const ElementCollection &collection
 
 bool ControllerPage::appliesTo(const HIDDevice &device) const
 {
-    const quint32 fields = HIDDevice::Kind | (isCorvaneVirtualDevice(device) ? HIDDevice::SerialNumber : 0u);
+    const quint32 fields =
+        kindFieldsOf(device) | (isCorvaneVirtualDevice(device) ? HIDDevice::SerialNumber : 0u);
     return isEnabled() && satisfiesTargetAppRequirements() && deviceAttributes_ &&
            device.matches(*deviceAttributes_, fields) &&
            (matchIndex_ == 0 || matchIndex_ == std::max(device.index(), 1u));

@@ -182,7 +182,7 @@ std::shared_ptr<HIDActivitySource> SourceElement::preferredSource() const
 bool SourceElement::isOfOwnKind(const HIDActivitySource &source) const
 {
     const HIDDeviceAttributes *device = deviceAttributes();
-    return device && source.device()->matches(*device, HIDDevice::Kind);
+    return device && source.device()->matches(*device, kindFieldsOf(*device));
 }
 
 std::shared_ptr<DeviceCoordinator> SourceElement::deviceCoordinator() const

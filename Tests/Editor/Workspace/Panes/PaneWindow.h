@@ -15,6 +15,8 @@
 #include "Support/Windows.h"
 
 #include <QApplication>
+#include <QComboBox>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QTest>
 
@@ -71,6 +73,40 @@ protected:
         const auto source = Sources::attach(device, nextPort_ += 0x1'0000);
         settle();
         return source;
+    }
+
+    CollectionWSController &pane() const { return view.currentPane(); }
+    PropertiesController &form() const
+    {
+        for (QWidget *child : pane().findChildren<QWidget *>())
+            if (auto *found = dynamic_cast<PropertiesController *>(child))
+                return *found;
+        throw std::runtime_error("The pane has no form");
+    }
+    void type(const QString &field, const QString &text) const
+    {
+        FormTrial::type(named<QLineEdit>(pane(), field), text, [this] { settle(); });
+    }
+    void choose(const QString &popUp, const QString &title) const
+    {
+        auto &box = named<QComboBox>(pane(), popUp);
+        ASSERT_GE(box.findText(title), 0);
+        FormTrial::choose(box, box.findText(title));
+        settle();
+    }
+    void click(const QString &button) const
+    {
+        named<QAbstractButton>(pane(), button).click();
+        settle();
+    }
+    /// At the window's usual size and at its smallest.
+    void addPictures(QList<QPixmap> &pictures)
+    {
+        for (const QSize size : {QSize(760, 420), QSize(900, 600)}) {
+            view.resize(size);
+            settle();
+            pictures << view.grab();
+        }
     }
 
     QListWidget &types() const { return named<QListWidget>(view, "Device Types"); }

@@ -1,0 +1,117 @@
+#include "Editor/Workspace/Panes/ControlTable.h"
+
+#include "Basics/Localizers.h"
+#include "Devices/Sources/SourceController.h"
+#include "Kit/Layout.h"
+#include "Kit/Widgets.h"
+
+#include <QTreeWidget>
+
+using namespace Platform;
+
+ControlTable::ControlTable(const QString &name, std::vector<CellList::Column> columns,
+                           SourceTest isShownDevice)
+    : list_(new CellList(name, std::move(columns))),
+      follows_(Widgets::button<QCheckBox>(
+          localized("Select the Control Being Used"), {},
+          localized("When this box is checked, the table of controls will automatically select the control "
+                    "being used"))),
+      isShownDevice_(std::move(isShownDevice))
+{
+    using namespace Layout;
+    fill(*this, column({growing(list_), aligned(follows_, Qt::AlignLeft)}, 0));
+    setFocusProxy(list_);
+    list_->view().installEventFilter(this);
+    connect(follows_, &QCheckBox::toggled, this, [this](bool isOn) {
+        if (isOn)
+            list_->setFocus();
+        rebuildEventValues();
+    });
+    for (const NotificationName &change :
+         {SourceControllerDidAddSourceNotification, SourceControllerDidRemoveSourceNotification})
+        observations_.observe(change, [this](const Notification &) { rebuild_.request(); });
+}
+
+ControlTable::~ControlTable()
+{
+    list_->view().removeEventFilter(this);
+    stopEvents();
+}
+
+void ControlTable::setRows(std::vector<CellList::Row> rows, ElementTypes controls)
+{
+    list_->setRows(std::move(rows));
+    if (std::exchange(controls_, controls) != controls)
+        rebuild_.request();
+    follows_->setEnabled(!controls_.empty());
+    if (controls_.empty())
+        stopFollowing();
+}
+
+void ControlTable::stopFollowing() { follows_->setChecked(false); }
+
+bool ControlTable::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::FocusOut) {
+        const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
+        if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason &&
+            reason != Qt::MenuBarFocusReason)
+            stopFollowing();
+    }
+    if (event->type() != QEvent::KeyPress || !follows_->isChecked())
+        return false;
+    // There must be a way out without a mouse.
+    const int key = static_cast<QKeyEvent *>(event)->key();
+    return key != Qt::Key_Tab && key != Qt::Key_Backtab;
+}
+
+void ControlTable::hideEvent(QHideEvent *event)
+{
+    if (!event->spontaneous())
+        stopFollowing();
+}
+
+void ControlTable::stopEvents()
+{
+    for (const auto &value : std::exchange(values_, {})) {
+        value->stopEvents();
+        value->setDelegate(nullptr);
+    }
+}
+
+void ControlTable::rebuildEventValues()
+{
+    stopEvents();
+    if (!follows_->isChecked())
+        return;
+    for (const auto &source : SourceController::sharedSourceController().allSources()) {
+        if (!source->coordinator() || !source->coordinator()->isAvailable() || !isShownDevice_(*source))
+            continue;
+        for (const auto &control : controls_) {
+            values_.push_back(HIDElementValue::hidElementValueWithElement(control, source));
+            values_.back()->setDelegate(this);
+            values_.back()->startEvents();
+        }
+    }
+}
+
+/// An axis that only trembles is not being used.
+std::optional<bool> ControlTable::activitySourceValueShouldChange(ActivitySourceValue &value, qint64 from,
+                                                                  qint64 to)
+{
+    const qint64 range = std::abs(value.maxValue() - value.minValue());
+    return static_cast<HIDElementValue &>(value).elementType().relative() || range < 10 ||
+           std::abs(to - from) > range / 10;
+}
+
+void ControlTable::activitySourceValueDidChange(ActivitySourceValue &value, qint64, qint64 to)
+{
+    const ElementType &control = static_cast<HIDElementValue &>(value).elementType();
+    const auto found =
+        std::ranges::find_if(controls_, [&](const auto &each) { return each.get() == &control; });
+    if (found == controls_.end() || (to == 0 && std::abs(control.max() - control.min()) > 10))
+        return;
+    if (const QVariantList keys{list_->rows()[size_t(found - controls_.begin())].key};
+        list_->selectedKeys() != keys)
+        list_->select(keys);
+}

@@ -1,0 +1,162 @@
+#include "Editor/Workspace/Panes/PaneWindow.h"
+
+#include "Basics/ProductFolder.h"
+#include "Editor/Palette/PaletteList.h"
+#include "Editor/Palette/PaletteWindowController.h"
+
+#include <QCheckBox>
+#include <QTreeWidget>
+
+using namespace Platform;
+
+namespace
+{
+
+class DeviceTypePane : public PaneWindow
+{
+protected:
+    DeviceTypePane() { chooseTypes({0}); }
+
+    QTreeWidget &table() const { return named<QTreeWidget>(pane(), "Controls"); }
+    QCheckBox &box(const QString &title) const { return named<QCheckBox>(pane(), title); }
+    std::shared_ptr<ElementType> control(quint32 page, quint32 usage) const
+    {
+        return Sources::elementTypeOf(*source, page, usage);
+    }
+    QTreeWidgetItem &rowOf(quint32 page, quint32 usage) const
+    {
+        return *table().findItems(control(page, usage)->standardName(), Qt::MatchExactly).at(0);
+    }
+    bool isFollowed(SimulatedHID &device, quint32 page, quint32 usage, qint32 value) const
+    {
+        table().clearSelection();
+        device.set(page, usage, value);
+        settle();
+        return rowOf(page, usage).isSelected();
+    }
+    void enter(const QString &field, const QString &text) const
+    {
+        type(field, text);
+        QTest::keyClick(&named<QLineEdit>(pane(), field), Qt::Key_Return);
+        settle();
+    }
+
+    static constexpr auto follow = "Select the Control Being Used";
+    SimulatedHID pad{testMachine(), padNamed("Pad")};
+    const std::shared_ptr<HIDActivitySource> source = attach(pad);
+};
+
+} // namespace
+
+TEST_F(DeviceTypePane, FollowsTheDevicesOfItsTypeOnly)
+{
+    EXPECT_FALSE(isFollowed(pad, 9, 1, 1));
+    click(follow);
+    EXPECT_TRUE(isFollowed(pad, 9, 1, 0));
+    EXPECT_TRUE(isFollowed(pad, 1, 0x30, 100));
+    EXPECT_FALSE(isFollowed(pad, 1, 0x30, 125));
+    EXPECT_TRUE(isFollowed(pad, 1, 0x30, 126));
+    EXPECT_FALSE(isFollowed(pad, 1, 0x30, 0));
+
+    SimulatedHID twin(testMachine(), padNamed("Pad")), other(testMachine(), padNamed("Zed"));
+    attach(twin);
+    attach(other);
+    EXPECT_FALSE(isFollowed(other, 9, 2, 1));
+    EXPECT_TRUE(isFollowed(twin, 9, 2, 1));
+    twin.detach();
+    settle();
+    EXPECT_TRUE(isFollowed(pad, 9, 3, 1));
+
+    QTest::keyClick(&table(), Qt::Key_Down);
+    EXPECT_TRUE(rowOf(9, 3).isSelected()) << "the pad may be typing";
+    QWidget otherWindow;
+    otherWindow.show();
+    otherWindow.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&otherWindow));
+    EXPECT_TRUE(box(follow).isChecked());
+    view.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&view));
+    named(pane(), "Control Name").setFocus();
+    EXPECT_FALSE(isFollowed(pad, 9, 4, 1));
+}
+
+TEST_F(DeviceTypePane, NamesAreTakenWhenTheyAreDoneAndOnlyWhereTheyDiffer)
+{
+    makeApplicationSupportFolder();
+    ASSERT_TRUE(known.writeToFileIfNeeded());
+    enter("Manufacturer", "A.B. Tools");
+    EXPECT_FALSE(known.needsToBeWritten());
+    EXPECT_EQ(named<QLineEdit>(pane(), "Manufacturer").text(), "");
+    enter("Device Name", "Left Hand");
+    EXPECT_EQ(source->name(), "Left Hand");
+    EXPECT_TRUE(known.needsToBeWritten());
+
+    // A row that comes above it, in the middle of the typing.
+    control(9, 1)->doubtful = true;
+    pane().refreshViews();
+    table().setCurrentItem(&rowOf(9, 3));
+    type("Control Name", "Fi");
+    pad.set(9, 1, 1);
+    settle();
+    EXPECT_FALSE(rowOf(9, 1).isSelected());
+    QTest::keyClicks(&named(pane(), "Control Name"), "re");
+    table().setCurrentItem(&rowOf(9, 4));
+    settle();
+    EXPECT_EQ(control(9, 3)->name(), "Fire");
+    EXPECT_EQ(rowOf(9, 3).text(1), "Fire");
+    EXPECT_EQ(control(9, 4)->userName, "");
+
+    QList<QPixmap> pictures;
+    addPictures(pictures);
+    saveSheet("device-type", pictures);
+    type("Control Name", "Jump");
+    chooseTypes({});
+    EXPECT_EQ(control(9, 4)->name(), "Jump");
+    EXPECT_FALSE(undoManager->canUndo());
+}
+
+TEST_F(DeviceTypePane, SeveralControlsAreChangedWhereItSuitsThem)
+{
+    SimulatedHID keys(testMachine(), padNamed("Keys", HIDModels::keyboard()));
+    const auto withLights = attach(keys);
+    const auto light = Sources::elementTypeOf(*withLights, 8, 4),
+               key = Sources::elementTypeOf(*withLights, 7, 0xE0);
+    key->doubtful = light->doubtful = false;
+    key->hidden = true;
+    light->hidden = false;
+    chooseTypes({0});
+    for (const auto &each : {light, key})
+        table().findItems(each->standardName(), Qt::MatchExactly).at(0)->setSelected(true);
+    EXPECT_EQ(box("Show Control in Palette").checkState(), Qt::PartiallyChecked);
+    EXPECT_FALSE(named(pane(), "Control Name").isEnabled());
+
+    click("Show Control in Palette");
+    EXPECT_FALSE(key->hidden);
+    click("Scroll Palette to Control");
+    EXPECT_EQ(std::pair(key->scroll, light->scroll), std::pair(false, true));
+    choose("Behavior", "Axis");
+    EXPECT_EQ(key->className() + light->className(), "AxisElementLEDElement");
+    EXPECT_EQ(named<QComboBox>(pane(), "Behavior").currentIndex(), -1);
+    choose("Behavior", "Standard");
+    EXPECT_EQ(key->className(), "ButtonElement");
+}
+
+TEST_F(DeviceTypePane, ThePaletteShowsNamesAndDropsWhatIsHidden)
+{
+    PaletteWindowController palette(nullptr);
+    palette.show();
+    settle();
+    view.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&view));
+    const auto offers = [&](const QString &name) {
+        return !named<PaletteList>(palette, "Controls").findItems(name, Qt::MatchExactly).empty();
+    };
+    table().setCurrentItem(&rowOf(9, 2), 1);
+    table().editItem(&rowOf(9, 2), 1);
+    enter("Custom Name", "Fire");
+    EXPECT_TRUE(offers("Fire"));
+    click("Show Control in Palette");
+    EXPECT_FALSE(offers("Fire"));
+    click("Show Device in Palette");
+    EXPECT_EQ(named<PaletteList>(palette, "Sources").count(), 0);
+}
