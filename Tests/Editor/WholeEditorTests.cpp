@@ -195,9 +195,23 @@ TEST_F(WholeEditor, RunsOnceAndStartsAndStopsTheHelper)
             ::kill(pid_t(processId), SIGKILL);
     });
 
+    const auto greenLamps = [this] {
+        const QImage screen = picture();
+        const QRect frame = shown().front().frame;
+        const auto isGreen = [&](int x) {
+            const QRgb color = screen.pixel(x, frame.bottom() - 12);
+            return qGreen(color) > qRed(color) + 100;
+        };
+        int lamps = 0;
+        for (int x = frame.left() + 1; x < frame.center().x(); ++x)
+            lamps += isGreen(x) && !isGreen(x - 1);
+        return lamps;
+    };
+
     press({XK_Alt_L, XK_t});
     ASSERT_NO_FATAL_FAILURE(choose({1}));
     AWAIT(GantrixHelperService::active() == false);
+    AWAIT(greenLamps() == 2); // until the editor knows, the command would start another
     press({XK_Alt_L, XK_t});
     ASSERT_NO_FATAL_FAILURE(choose({1}));
     AWAIT(OwnPrograms::others().size() == 1);
