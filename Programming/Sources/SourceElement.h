@@ -99,7 +99,7 @@ private:
     bool isDeviceIndexVisible() const;
 
     void activitySourceValueDidChange(ActivitySourceValue &value, qint64 from, qint64 to) override;
-    void activitySourceValueDidSettle(ActivitySourceValue &) override { catchUp(); }
+    void activitySourceValueDidSettle(ActivitySourceValue &) override { catchUp(false); }
     void checkForUpdates();
     void requestOutput();
     qint32 nextOutput() const;
