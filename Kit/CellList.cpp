@@ -126,11 +126,12 @@ private:
         if (event->type() != QEvent::MouseButtonRelease || click->button() != Qt::LeftButton)
             return false;
         initStyleOption(&option, index);
-        return kindOf(index) == PopUp ||
-               list_.style()
-                   ->subElementRect(QStyle::SE_ItemViewItemCheckIndicator, &option, list_.view_)
-                   .adjusted(-3, -6, 3, 6)
-                   .contains(click->pos());
+        if (kindOf(index) == PopUp)
+            return !click->modifiers(); // with these it selects rows
+        return list_.style()
+            ->subElementRect(QStyle::SE_ItemViewItemCheckIndicator, &option, list_.view_)
+            .adjusted(-3, -6, 3, 6)
+            .contains(click->pos());
     }
 
     void showChoices(const QModelIndex &index, const QRect &place) const

@@ -343,6 +343,28 @@ TEST_F(ItemPanes, RemapsAreFoundByUsage)
     EXPECT_FALSE(QApplication::activePopupWidget());
 }
 
+TEST_F(ItemPanes, TablesFollowOnlyTheirOwnVirtualDevice)
+{
+    const auto twin = showNew<VirtualMouse>();
+    twin->doChange("Name", "W");
+    configureMouse();
+    const auto own = device;
+    const auto followsOnlyItsOwn = [&](const QString &name) {
+        const auto &table = named<QTreeWidget>(pane(), name);
+        click("Select the Control Being Used");
+        for (const auto &each : {twin, own}) {
+            device = each;
+            report(9, 4, 1);
+            report(9, 4, 0);
+            EXPECT_EQ(table.selectedItems().size(), each == own);
+        }
+        EXPECT_EQ(table.currentItem()->text(0), "Button 4");
+    };
+    followsOnlyItsOwn("Buttons");
+    chooseTypes({0});
+    followsOnlyItsOwn("Controls");
+}
+
 TEST(CurveEditorTest, Gestures)
 {
     using Points = QList<QPointF>;

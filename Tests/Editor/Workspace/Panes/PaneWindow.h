@@ -99,7 +99,7 @@ protected:
         named<QAbstractButton>(pane(), button).click();
         settle();
     }
-    /// At the window's usual size and at its smallest.
+    /// In a small window and in a usual one.
     void addPictures(QList<QPixmap> &pictures)
     {
         for (const QSize size : {QSize(760, 420), QSize(900, 600)}) {
