@@ -21,16 +21,15 @@ TEST_F(WholeEditor, AUserNamesThePressedButtonAndItsBlockKeepsTheName)
     // By the names, the check box and the table to the box that switches following on.
     for (const KeySym key : {XK_Tab, XK_Tab, XK_Tab, XK_Tab, XK_Tab, XK_space})
         press({key});
-    const auto pressSelectsRow = [&] {
-        editor->write("2");
-        editor->waitForBytesWritten();
+    press({XK_2});
+    const auto hasSelectedRow = [&] {
         const QImage screen = picture();
         for (int y = 190; y < 300; ++y)
             if (screen.pixelColor(corner + QPoint(520, y)).hsvSaturation() > 100)
                 return true;
         return false;
     };
-    AWAIT(pressSelectsRow());
+    AWAIT(hasSelectedRow());
     for (const KeySym key : {XK_Tab, XK_Tab, XK_g, XK_o})
         press({key});
     press({XK_Control_L, XK_q}); // the name is still being typed
