@@ -18,24 +18,8 @@ class CellList::View : public QTreeWidget
 {
 public:
     QPushButton *removeButton = nullptr;
-    bool hasClickedBox = false;
 
 private:
-    /// A click on the box of one of several selected rows is for all of them, and they stay selected.
-    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &index,
-                                                         const QEvent *event) const override
-    {
-        return hasClickedBox && event && event->type() == QEvent::MouseButtonRelease
-                   ? QItemSelectionModel::NoUpdate
-                   : QTreeWidget::selectionCommand(index, event);
-    }
-
-    void mousePressEvent(QMouseEvent *event) override
-    {
-        hasClickedBox = false;
-        QTreeWidget::mousePressEvent(event);
-    }
-
     /// The arrows go from cell to cell, and so does Tab while one is edited. In a tree they know only rows.
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override
     {
@@ -105,7 +89,6 @@ private:
         if (kind == Label || kind == Text || !cellAt(index).isEnabled || !presses(event, option, index))
             return false;
         const int state = cellAt(index).value.toInt();
-        list_.view_->hasClickedBox = kind != PopUp;
         if (kind == PopUp)
             showChoices(index, option.rect);
         else if (kind == ThreeWay)

@@ -63,10 +63,12 @@ class ItemView : public ControlView
 {
 public:
     enum Kind { Item, Script };
+    static constexpr int side = 48; ///< of the icon
 
     ItemView(PropertiesController &controller, const Control &control, Kind kind)
         : ControlView(controller, control), kind_(kind)
     {
+        icon_->setFixedSize(side, side);
         QBoxLayout *buttons = row({stretch});
         const auto addButton = [&](const QString &title, bool isFolder, const QString &toolTip) {
             buttons->addWidget(Widgets::button(
@@ -115,7 +117,6 @@ public:
 private:
     QPixmap iconOf(const QString &path) const
     {
-        constexpr int side = 48;
         if (path.isEmpty())
             return Look::tintedIcon("ElementIcon/Finder", Look::text(42), side, devicePixelRatio());
         const QIcon icon =

@@ -381,8 +381,14 @@ TEST_F(DesktopPanels, FilledPanelsFitTheWindow)
           make("AppleScriptElement", {{"Internal", false}, {"Path", file("run", "#!/bin/sh")}}),
           make("AxisLimitElement", {{"Lower Limit", 200}, {"Upper Limit", 50}})}) {
         select({block});
-        settle();
+        for (int turn = 0; turn < 5; ++turn) // each lays out one more of the widgets around the form
+            settle();
         EXPECT_EQ(excessWidth(*window.propertiesController(), PropertiesController::formWidth), 0);
+        for (const QLabel *label : window.propertiesController()->findChildren<QLabel *>())
+            if (label->isVisible()) {
+                EXPECT_GE(label->height(), label->heightForWidth(label->width()))
+                    << qPrintable(label->text());
+            }
         pictures << window.grab();
     }
     saveSheet("DesktopPanels", pictures);

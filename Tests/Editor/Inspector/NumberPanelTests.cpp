@@ -187,22 +187,30 @@ TEST_F(NumberPanels, TheWizardMeasuresAMovingAxisAsOneStep)
     tabs.setCurrentIndex(2);
     const QVariantMap before = valuesOf(axis);
 
+    takeSheetPalette();
+    QList<QPixmap> pictures;
+    const auto step = [&](const char *button) {
+        nextFrame();
+        pictures << window.grab();
+        click(button);
+    };
+
     send(axis, 0);
-    click("Start");
+    step("Start");
     EXPECT_FALSE(tabs.isTabEnabled(0));
     EXPECT_TRUE(bar().content().thumbs.empty());
     send(axis, 120);
-    click("Set Center");
+    step("Set Center");
     for (const int value : {60, 14, 200, 243, 121}) // within one frame
         send(axis, value);
     axis->setProperties({{"UpperOutputLimit", 255}, {"DeadbandSize", 21}});
     axis->setProperties(before);
-    nextFrame();
-    click("Set Range");
+    step("Set Range");
     send(axis, 255);
     EXPECT_EQ(block(axis).output().value(), 0);
     EXPECT_FALSE(undoManager->canUndo());
-    click("Save");
+    step("Save");
+    saveSheet("Calibration", pictures);
 
     QVariantMap measured = before;
     measured.insert({{"LowerInputLimit", 14}, {"UpperInputLimit", 243}, {"CenterValue", 120}});
