@@ -4,13 +4,11 @@
 
 #include <QCoreApplication>
 #include <QProcess>
-#include <QTemporaryDir>
 
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
 #include <chrono>
-#include <list>
 #include <thread>
 
 using namespace Platform;
@@ -23,23 +21,17 @@ namespace
 struct BusyDesktop {
     int argumentCount = 0;
     QCoreApplication application{argumentCount, nullptr};
-    std::list<QProcess> processes{450};
+    QProcess shell;
 
     BusyDesktop()
     {
-        for (QProcess &process : processes) {
-            process.setStandardInputFile(QProcess::nullDevice());
-            process.setProcessChannelMode(QProcess::ForwardedChannels);
-            process.start("sleep", {"60"});
-            process.waitForStarted();
-        }
+        shell.start("sh", {"-c", "for i in $(seq 450); do cat <&3 & done 3<&0; echo; wait"});
+        shell.waitForReadyRead();
     }
     ~BusyDesktop()
     {
-        for (QProcess &process : processes)
-            process.kill();
-        for (QProcess &process : processes)
-            process.waitForFinished();
+        shell.closeWriteChannel();
+        shell.waitForFinished();
     }
 };
 
@@ -48,7 +40,8 @@ void lookAtKnownProcesses(benchmark::State &state)
     const BusyDesktop desktop;
     LinuxProcesses processes;
     for (auto _ : state)
-        benchmark::DoNotOptimize(applicationsAmong(processes.read()));
+        benchmark::DoNotOptimize(processes.read());
+    state.counters["processes"] = double(processes.read().size());
 }
 BENCHMARK(lookAtKnownProcesses)->Iterations(200)->Unit(benchmark::kMillisecond);
 
