@@ -18,8 +18,19 @@ class CellList::View : public QTreeWidget
 {
 public:
     QPushButton *removeButton = nullptr;
+    QString textWhenEmpty;
 
 private:
+    void paintEvent(QPaintEvent *event) override
+    {
+        QTreeWidget::paintEvent(event);
+        QPainter painter(viewport());
+        painter.setPen(Look::text(72));
+        if (topLevelItemCount() == 0)
+            painter.drawText(viewport()->rect().adjusted(Layout::edge, 0, -Layout::edge, 0),
+                             Qt::AlignCenter | Qt::TextWordWrap, textWhenEmpty);
+    }
+
     /// The arrows go from cell to cell, and so does Tab while one is edited. In a tree they know only rows.
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override
     {
@@ -86,17 +97,80 @@ private:
                      const QModelIndex &index) override
     {
         const Kind kind = kindOf(index);
+        if (kind == Segments)
+            return event && cellAt(index).isEnabled && choosesSegment(*event, option.rect, index);
         if (kind == Label || kind == Text || !cellAt(index).isEnabled || !presses(event, option, index))
             return false;
         const int state = cellAt(index).value.toInt();
         if (kind == PopUp)
             showChoices(index, option.rect);
-        else if (kind == ThreeWay)
-            list_.report(index.row(), index.column(), (state + 2) % 3); // off, on, half set
         else
             list_.report(index.row(), index.column(),
                          int(state == Qt::Checked ? Qt::Unchecked : Qt::Checked));
         return true;
+    }
+
+    static QRect segmentRect(const QRect &cell, size_t index, size_t count)
+    {
+        const int width = (cell.width() - 4) / int(count);
+        return {cell.x() + 2 + int(index) * width, cell.y() + 2, width, cell.height() - 4};
+    }
+
+    /// It takes the whole click, which would else change the selection that the choice is meant for.
+    bool choosesSegment(const QEvent &event, const QRect &place, const QModelIndex &index) const
+    {
+        const Cell cell = cellAt(index);
+        const size_t count = cell.choices.size();
+        const auto choose = [&](size_t choice) {
+            list_.report(index.row(), index.column(), cell.choices[choice].value);
+            return true;
+        };
+        if (event.type() == QEvent::KeyPress &&
+            static_cast<const QKeyEvent &>(event).key() == Qt::Key_Space) {
+            const auto next =
+                size_t(std::ranges::find(cell.choices, cell.value, &Choice::value) - cell.choices.begin()) +
+                1;
+            return choose(next < count ? next : 0);
+        }
+        const bool isRelease = event.type() == QEvent::MouseButtonRelease;
+        if (!isRelease && event.type() != QEvent::MouseButtonPress &&
+            event.type() != QEvent::MouseButtonDblClick)
+            return false;
+        const auto &click = static_cast<const QMouseEvent &>(event);
+        for (size_t choice = 0; choice < count && click.button() == Qt::LeftButton; ++choice)
+            if (segmentRect(place, choice, count).adjusted(0, -2, 0, 2).contains(click.pos()))
+                return isRelease || choose(choice);
+        return false;
+    }
+
+    void drawSegments(QPainter &painter, const QStyleOptionViewItem &option, const Cell &cell) const
+    {
+        const bool isEnabled = cell.isEnabled && list_.isEnabled();
+        const auto color = [&](QPalette::ColorRole role) {
+            return option.palette.color(QPalette::Active, role);
+        };
+        for (size_t index = 0; const auto &[value, title] : cell.choices) {
+            const QRect rect = segmentRect(option.rect, index++, cell.choices.size());
+            const bool isChosen = value == cell.value,
+                       isLit = isChosen && isEnabled && index < cell.choices.size();
+            painter.fillRect(rect, color(QPalette::Base));
+            painter.setPen(Look::text(30));
+            painter.setBrush(isLit ? color(QPalette::Highlight) : Look::text(isChosen ? 18 : 0));
+            painter.drawRect(rect.adjusted(0, 0, 0, -1));
+            painter.setPen(isLit ? color(QPalette::HighlightedText) : Look::text(isEnabled ? 72 : 42));
+            painter.drawText(rect, Qt::AlignCenter, title);
+        }
+    }
+
+    void drawSuffix(QPainter &painter, const QStyleOptionViewItem &option, const Cell &cell) const
+    {
+        const QRect room =
+            option.rect.adjusted(option.fontMetrics.horizontalAdvance(cell.value.toString()) + 4, 0, -2, 0);
+        const bool isSelected = option.state & QStyle::State_Selected;
+        painter.setPen(isSelected ? option.palette.color(QPalette::HighlightedText)
+                                  : Look::text(list_.isEnabled() ? 72 : 42));
+        painter.drawText(room, Qt::AlignVCenter,
+                         option.fontMetrics.elidedText(cell.suffix, Qt::ElideMiddle, room.width()));
     }
 
     bool presses(const QEvent *event, QStyleOptionViewItem option, const QModelIndex &index) const
@@ -145,6 +219,8 @@ private:
     void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override
     {
         QStyledItemDelegate::initStyleOption(option, index);
+        if (kindOf(index) == Segments) // its text is for those who can't see them
+            option->text.clear();
         if (index.data(Qt::UserRole).toBool())
             option->palette.setColor(QPalette::Text, Look::text(72));
         if (!cellAt(index).isEnabled)
@@ -153,8 +229,15 @@ private:
 
     void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
     {
-        if (kindOf(index) != PopUp || !cellAt(index).isEnabled)
-            return QStyledItemDelegate::paint(painter, option, index);
+        if (kindOf(index) != PopUp || !cellAt(index).isEnabled) {
+            QStyledItemDelegate::paint(painter, option, index);
+            painter->save();
+            if (kindOf(index) == Segments)
+                drawSegments(*painter, option, cellAt(index));
+            else if (!cellAt(index).suffix.isEmpty())
+                drawSuffix(*painter, option, cellAt(index));
+            return painter->restore();
+        }
         QStyleOptionViewItem text = option, arrow = option;
         text.rect.setRight(option.rect.right() - 14);
         arrow.rect.setLeft(text.rect.right() + 1);
@@ -168,7 +251,11 @@ private:
         const QSize size = QStyledItemDelegate::sizeHint(option, index);
         if (list_.linesPerRow_ > 1)
             return {size.width(), list_.linesPerRow_ * option.fontMetrics.lineSpacing() + 6};
-        return size.expandedTo({0, 22});
+        int widest = 0;
+        if (kindOf(index) == Segments)
+            for (const Choice &choice : cellAt(index).choices)
+                widest = std::max(widest, option.fontMetrics.horizontalAdvance(choice.title) + Layout::gap);
+        return size.expandedTo({widest * int(cellAt(index).choices.size()) + 4, 22});
     }
 
     CellList &list_;
@@ -190,9 +277,8 @@ CellList::CellList(const QString &name, std::vector<Column> columns)
     for (int index = 0; const auto &[title, kind, toolTip, isNarrow] : columns_) {
         view_->headerItem()->setText(index, title);
         view_->headerItem()->setToolTip(index, toolTip);
-        view_->header()->setSectionResizeMode(index++, isNarrow || kind == Check || kind == ThreeWay
-                                                           ? QHeaderView::ResizeToContents
-                                                           : QHeaderView::Stretch);
+        view_->header()->setSectionResizeMode(
+            index++, isNarrow || kind == Check ? QHeaderView::ResizeToContents : QHeaderView::Stretch);
     }
     connect(view_, &QTreeWidget::itemSelectionChanged, this, [this] {
         if (selectionChanged)
@@ -265,8 +351,8 @@ void CellList::display(int index)
     QTreeWidgetItem &item = *view_->topLevelItem(index);
     for (int column = 0; const Cell &cell : rows_[size_t(index)].cells) {
         const Kind kind = columns_[size_t(column)].kind;
-        const bool isBox = kind == Check || kind == ThreeWay;
-        QString text = isBox || kind == PopUp ? QString() : cell.value.toString();
+        const bool isBox = kind == Check;
+        QString text = isBox || kind == PopUp || kind == Segments ? QString() : cell.value.toString();
         if (const auto choice = std::ranges::find(cell.choices, cell.value, &Choice::value);
             choice != cell.choices.end())
             text = choice->title;
@@ -305,6 +391,10 @@ void CellList::select(const QVariantList &keys)
             item->setSelected(true);
     view_->scrollToItem(first);
 }
+
+void CellList::scrollTo(const QVariant &key) { view_->scrollToItem(view_->topLevelItem(indexOf(key))); }
+
+void CellList::setTextWhenEmpty(const QString &text) { view_->textWhenEmpty = text; }
 
 void CellList::edit(const QVariant &key, int column)
 {

@@ -17,8 +17,10 @@ class CellList : public QWidget
 public:
     enum Kind {
         Label,
-        Check,    ///< its value is a `Qt::CheckState`; the user's click never leaves it half set
-        ThreeWay, ///< the same, and clicks go through all three states
+        Check, ///< its value is a `Qt::CheckState`; the user's click never leaves it half set
+        /// Its choices side by side, of which the last means none of the others. Without such a value none is
+        /// chosen.
+        Segments,
         Text,
         PopUp ///< its value is that of one of its choices
     };
@@ -42,6 +44,7 @@ public:
         QString toolTip = {};
         bool isEnabled = true;
         std::vector<Choice> choices = {};
+        QString suffix = {}; ///< follows a label, dimmed
     };
     struct Row {
         QVariant key; ///< by which the selection and a cell in editing stay with their row
@@ -58,6 +61,8 @@ public:
     QVariantList selectedKeys() const;
     /// Scrolls to the first of them.
     void select(const QVariantList &keys);
+    void scrollTo(const QVariant &key);
+    void setTextWhenEmpty(const QString &text);
     void edit(const QVariant &key, int column);
     /// Takes in what is being typed.
     void finishEditing();

@@ -447,18 +447,24 @@ public:
         if (kind.showsPercentage) {
             layout_->addWidget(percentage_ = new QLabel);
             percentage_->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-            percentage_->setFixedWidth(fontMetrics().horizontalAdvance(percentageText(100)) + 2);
+            percentage_->setMinimumWidth(fontMetrics().horizontalAdvance(percentageText(100)) + 2);
         }
-        connect(slider_, &QSlider::valueChanged, this,
-                [this](int position) { write(kind_.valueAt(std::min<double>(position, kind_.length))); });
+        connect(slider_, &QSlider::valueChanged, this, [this](int position) {
+            write(kind_.valueAt(std::min<double>(position, kind_.length)));
+            if (kind_.whenMoved)
+                kind_.whenMoved(controller_);
+        });
     }
 
     void display(const QVariant &value) override
     {
-        const QVariant shown = value.isValid() ? value : valueOfEach().last();
+        const QVariantList each = valueOfEach();
+        const QVariant shown = value.isValid() ? value : each.last();
+        const bool differs =
+            !value.isValid() || (control_.whereDiffering != Shown::None && each.count(value) != each.size());
         const double position = std::clamp(kind_.positionOf(shown.toDouble()), 0.0, kind_.length);
         if (percentage_)
-            percentage_->setText(value.isValid() ? percentageText(100 * position / kind_.length) : QString());
+            percentage_->setText(differs ? differingText() : percentageText(100 * position / kind_.length));
         if (slider_->isSliderDown())
             return;
         const QSignalBlocker quiet(slider_);

@@ -70,6 +70,14 @@ Condition equals(const char *property, const QVariant &value)
     return [=](const Values &values) { return values.value(property) == value; };
 }
 
+Condition allOf(std::vector<Condition> conditions)
+{
+    return [=](const Values &values) {
+        return std::ranges::all_of(conditions,
+                                   [&](const Condition &holds) { return !holds || holds(values); });
+    };
+}
+
 Controls operator+(Controls first, const Controls &second)
 {
     first.insert(first.end(), second.begin(), second.end());

@@ -97,7 +97,8 @@ struct Slider {
     double length;
     double (*positionOf)(double value);
     double (*valueAt)(double position);
-    bool showsPercentage = false; ///< of its length
+    bool showsPercentage = false;                                   ///< of its length
+    std::function<void(PropertiesController &form)> whenMoved = {}; ///< after the value was written
 };
 
 /// Its value is a `QColor`; `read` and `write` of its row turn that from and into what the objects hold.
@@ -150,6 +151,8 @@ Condition isOn(const char *property);
 Condition isOff(const char *property);
 /// It has that value in all of them.
 Condition equals(const char *property, const QVariant &value);
+/// An empty one among them holds.
+Condition allOf(std::vector<Condition> conditions);
 
 /// Whose value shows where the objects differ. The conditions of other rows see that one too.
 enum class Shown { None, First, Last };

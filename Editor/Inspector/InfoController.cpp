@@ -28,7 +28,7 @@ namespace
 {
 
 constexpr auto panelKey = "PanelSelection";
-constexpr QSize firstSize{PropertiesController::formWidth + 2 * edge, 400};
+constexpr QSize firstSize{PropertiesController::formWidth + 2 * edge, 450};
 
 /// Says why there is nothing else to see.
 class Explanation : public QLabel

@@ -77,18 +77,9 @@ std::vector<PaletteItem> controlItems(const Source &source)
     if (!deviceType)
         return {};
     std::vector<PaletteItem> items;
-    for (const auto &type : deviceType->listedElementTypes()) {
-        if (type->hidden)
-            continue;
-        const Class *found = CorvaneResources::classObjectWithName(
-            SourceElement::classNameForElement(*type, *source->device()), &SourceElement::classObject);
-        if (found && found->make)
-            describeControl(
-                items.emplace_back(PaletteItem{.elementClass = static_cast<const ElementClass *>(found),
-                                               .isDragDisabled = !isOpen(*source),
-                                               .source = source,
-                                               .elementType = type}));
-    }
+    for (const auto &type : deviceType->listedElementTypes())
+        if (auto item = itemOfControl(source, type))
+            items.push_back(std::move(*item));
     return items;
 }
 
@@ -249,6 +240,22 @@ std::vector<PaletteItem> itemArrayForTag(int tag)
             items.push_back(
                 {found, localized(entry.description), entry.values, found->icon, localized(entry.title)});
     return items;
+}
+
+std::optional<PaletteItem> itemOfControl(const Source &source, const std::shared_ptr<ElementType> &type)
+{
+    if (type->hidden || !type->isListed())
+        return {};
+    const Class *found = CorvaneResources::classObjectWithName(
+        SourceElement::classNameForElement(*type, *source->device()), &SourceElement::classObject);
+    if (!found || !found->make)
+        return {};
+    PaletteItem item{.elementClass = static_cast<const ElementClass *>(found),
+                     .isDragDisabled = !isOpen(*source),
+                     .source = source,
+                     .elementType = type};
+    describeControl(item);
+    return item;
 }
 
 std::vector<PaletteSection> sectionsOfSource(const Source &source)

@@ -46,5 +46,8 @@ struct PaletteSection {
 
 /// The blocks of a category; none for a tag that no category has.
 std::vector<PaletteItem> itemArrayForTag(int tag);
+/// Nothing for a control that the user is not offered.
+std::optional<PaletteItem> itemOfControl(const std::shared_ptr<HIDActivitySource> &source,
+                                         const std::shared_ptr<ElementType> &type);
 /// What the device has of these: itself, LEDs, features and controls. Nothing until it can be used.
 std::vector<PaletteSection> sectionsOfSource(const std::shared_ptr<HIDActivitySource> &source);

@@ -89,8 +89,10 @@ void PaletteList::mousePressEvent(QMouseEvent *event)
     pressed_ = indexAt(event->pos());
     mouseDownLocation_ = event->pos();
     placeInRow_ = event->pos() - visualRect(pressed_).topLeft();
-    if (pressed_.flags() & Qt::ItemIsSelectable)
-        selectionModel()->setCurrentIndex(pressed_, QItemSelectionModel::ClearAndSelect);
+    if (!(pressed_.flags() & Qt::ItemIsSelectable))
+        return;
+    selectionModel()->setCurrentIndex(pressed_, QItemSelectionModel::ClearAndSelect);
+    Q_EMIT pressed(pressed_);
 }
 
 void PaletteList::mouseMoveEvent(QMouseEvent *event)

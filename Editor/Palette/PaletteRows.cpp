@@ -102,7 +102,7 @@ void FadingActivityView::follow(std::shared_ptr<ActivitySourceValue> value)
     }
 }
 
-void FadingActivityView::activitySourceValueDidChange(ActivitySourceValue &, qint64, qint64)
+void FadingActivityView::lightUp()
 {
     const bool lookedLit = light_.hiliteStep >= OutputValueIcon::fadingBelow;
     if (!light_.resetFade())
@@ -196,9 +196,14 @@ void PaletteItemView::draw(QPainter &painter, const QRect &bounds)
     painter.setOpacity(!item_.isDragDisabled ? 1 : isSelected() ? 0.6 : 0.35);
     painter.drawPixmap(image.topLeft(), picture());
     const QSize icon = valueIconSize(light_.icon);
-    light_.drawAtPoint(
-        painter, image.topLeft() + QPoint((image.width() - icon.width()) / 2, image.height() - icon.height()),
-        scale());
+    drawValueIcon(
+        painter,
+        {image.topLeft() + QPoint((image.width() - icon.width()) / 2, image.height() - icon.height()), icon});
+}
+
+void PaletteItemView::drawValueIcon(QPainter &painter, const QRect &place)
+{
+    light_.drawAtPoint(painter, place.topLeft(), scale());
 }
 
 // Devices

@@ -46,12 +46,14 @@ protected:
     /// With null it follows nothing.
     void follow(std::shared_ptr<ActivitySourceValue> value);
     bool isFollowing() const { return value_ != nullptr; }
+    ActivitySourceValue *value() const { return value_.get(); }
+    void lightUp();
     virtual void didLightUp() {}
 
     OutputValueIcon light_;
 
 private:
-    void activitySourceValueDidChange(ActivitySourceValue &, qint64, qint64) override;
+    void activitySourceValueDidChange(ActivitySourceValue &, qint64, qint64) override { lightUp(); }
     static void advanceFades();
 
     std::shared_ptr<ActivitySourceValue> value_;
@@ -74,6 +76,7 @@ public:
 
 private:
     QRect imageFrame();
+    virtual void drawValueIcon(QPainter &painter, const QRect &place);
     std::optional<bool> activitySourceValueShouldChange(ActivitySourceValue &, qint64 from,
                                                         qint64 to) override;
     void didLightUp() override;

@@ -4,7 +4,7 @@
 #include "Basics/StartupStep.h"
 #include "Editor/Palette/DeviceProblemsButton.h"
 #include "Editor/Palette/PaletteList.h"
-#include "Editor/Palette/PalettePanels.h"
+#include "Editor/Palette/PaletteLiveController.h"
 #include "Editor/Shared/Commands.h"
 #include "Kit/Layout.h"
 #include "Platform/PropertyLists/Values.h"
@@ -18,13 +18,14 @@ using namespace Platform;
 namespace
 {
 
-constexpr int sourcesTag = 1;
+constexpr int sourcesTag = 1, liveTag = 10;
 constexpr struct {
     int tag;
     KnownText title;
     Command command;
 } contents[] = {
     {sourcesTag, "Sources", Command::ShowSources},
+    {liveTag, "Live", Command::ShowLive},
     {2, "Outputs", Command::ShowOutputs},
     {3, "AppleScript", Command::ShowScripts},
     {4, "Logic", Command::ShowLogic},
@@ -36,6 +37,7 @@ constexpr struct {
 
 constexpr auto sourceSplitViewKey = "SourceSplitViewState";
 constexpr auto objectsSplitViewKey = "ObjectsSplitViewState";
+constexpr auto liveSplitViewKey = "LiveSplitViewState";
 constexpr auto panelKey = "PanelSelection";
 
 constexpr QSize usualSize(256, 640);
@@ -73,7 +75,8 @@ PaletteWindowController::PaletteWindowController(QWidget *mainWindow)
       popUp_(new QComboBox),
       panels_(new QStackedLayout),
       sources_(new PaletteSourceController),
-      objects_(new PaletteObjectController)
+      objects_(new PaletteObjectController),
+      live_(new PaletteLiveController)
 {
     postStartupStep(nullptr, localized("Building Palette window…"));
     setWindowTitle(localized("Palette"));
@@ -92,6 +95,7 @@ PaletteWindowController::PaletteWindowController(QWidget *mainWindow)
     fill(*this, column({bar({column({popUp_, new DeviceProblemsButton(this)})}), panels_}, 0));
     panels_->addWidget(sources_);
     panels_->addWidget(objects_);
+    panels_->addWidget(live_);
     sources_->setFocus();
 
     setMinimumWidth(208); // a block beside a scroll bar
@@ -99,6 +103,7 @@ PaletteWindowController::PaletteWindowController(QWidget *mainWindow)
     const int lastDivider = height() - 190;
     sources_->setDividerPositions({106, lastDivider});
     objects_->setDividerPositions({lastDivider});
+    live_->setDividerPositions({lastDivider});
     if (mainWindow)
         placeBeside(*mainWindow);
 }
@@ -120,7 +125,9 @@ void PaletteWindowController::showContent(int tag)
     popUp_->setCurrentIndex(index);
     const auto *old = static_cast<PaletteContentController *>(panels_->currentWidget());
     PaletteContentController *panel = sources_;
-    if (tag != sourcesTag) {
+    if (tag == liveTag) {
+        panel = live_;
+    } else if (tag != sourcesTag) {
         objects_->buildContentForIdentifier(tag);
         panel = objects_;
     }
@@ -128,6 +135,7 @@ void PaletteWindowController::showContent(int tag)
     // Before the window is shown, the panels have no heights, only the places of their dividers.
     if (panel != old && isVisible())
         panel->setDescriptionPanelHeight(old->descriptionPanelHeight());
+    live_->setActive(panel == live_);
 }
 
 QVariantMap PaletteWindowController::windowState() const
@@ -135,6 +143,7 @@ QVariantMap PaletteWindowController::windowState() const
     QVariantMap state = ToolWindow::windowState();
     state.insert(sourceSplitViewKey, sources_->stateAsString());
     state.insert(objectsSplitViewKey, objects_->stateAsString());
+    state.insert(liveSplitViewKey, live_->stateAsString());
     state.insert(panelKey, popUp_->currentData());
     return state;
 }
@@ -148,6 +157,7 @@ void PaletteWindowController::restoreWindowState(const QVariantMap &state)
     };
     restore(*sources_, state[sourceSplitViewKey]);
     restore(*objects_, state[objectsSplitViewKey]);
+    restore(*live_, state[liveSplitViewKey]);
     if (const auto tag = intValue(state[panelKey]))
         showContent(*tag);
 }
@@ -161,4 +171,5 @@ void PaletteWindowController::acquireLegacyWindowState()
     };
     adopt(*sources_, "PaletteSources");
     adopt(*objects_, "PaletteObjects");
+    adopt(*live_, "PaletteLive");
 }

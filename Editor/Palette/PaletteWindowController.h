@@ -5,6 +5,7 @@
 #include <memory>
 
 class PaletteContentController;
+class PaletteLiveController;
 class PaletteObjectController;
 class PaletteSourceController;
 class QComboBox;
@@ -22,7 +23,7 @@ public:
     QVariantMap windowState() const override;
     void restoreWindowState(const QVariantMap &state) override;
     void acquireLegacyWindowState() override;
-    /// 1 shows the devices, the others a category of the block catalogue.
+    /// 1 shows the devices, 10 the controls that are used, the others a category of the block catalogue.
     void showContent(int tag) override;
 
 private:
@@ -32,4 +33,5 @@ private:
     QStackedLayout *const panels_;
     PaletteSourceController *const sources_;
     PaletteObjectController *const objects_;
+    PaletteLiveController *const live_;
 };

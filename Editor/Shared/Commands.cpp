@@ -97,6 +97,7 @@ constexpr Row rows[] = {
     // Palettes
     {Command::NewPalette, "New Palette Window"},
     {.command = Command::ShowSources, .text = "Sources", .shortcut = "Ctrl+1"},
+    {.command = Command::ShowLive, .text = "Live", .shortcut = "Ctrl+L"},
     {.command = Command::ShowOutputs, .text = "Outputs", .shortcut = "Ctrl+2"},
     {.command = Command::ShowScripts, .text = "AppleScript", .shortcut = "Ctrl+3"},
     {.command = Command::ShowLogic, .text = "Logic", .shortcut = "Ctrl+4"},

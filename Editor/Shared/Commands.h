@@ -67,6 +67,7 @@ enum class Command {
     // Palettes
     NewPalette,
     ShowSources,
+    ShowLive,
     ShowOutputs,
     ShowScripts,
     ShowLogic,

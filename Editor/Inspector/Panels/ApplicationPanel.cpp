@@ -265,7 +265,7 @@ std::vector<Panel> applicationPanels()
 {
     return {{"ApplicationPropertiesController",
              {"ApplicationElement"},
-             Controls{{{}, nullptr, Tab{"Applications"}}, applicationList({})}}};
+             Controls{{{}, nullptr, Tab{"Applications"}}, applicationList({})} + modifierTab()}};
 }
 
 } // namespace Inspector

@@ -1,11 +1,11 @@
 #include "Basics/CorvaneUndoManager.h"
+#include "Editor/Capture/CaptureButton.h"
 #include "Editor/Capture/KeyCapture.h"
 #include "Editor/Capture/KeysParentView.h"
 #include "Editor/Forms/PropertiesController.h"
 #include "Editor/Inspector/Panels/Panels.h"
 #include "Editor/Shared/Commands.h"
 #include "Kit/Layout.h"
-#include "Kit/Look.h"
 #include "Kit/Widgets.h"
 #include "Programming/Output/SingleKeyElement.h"
 
@@ -16,14 +16,6 @@ namespace Inspector
 
 namespace
 {
-
-void showCapturing(QPushButton &button, bool isCapturing, const char *idleIcon)
-{
-    button.setCheckable(true);
-    button.setChecked(isCapturing);
-    button.setText(isCapturing ? localized("Stop") : localized("Capture"));
-    button.setIcon(Look::listIcon(isCapturing ? "LiveEvents/Stop" : idleIcon));
-}
 
 class SingleKeyView : public ControlView
 {

@@ -9,37 +9,6 @@ namespace Inspector
 namespace
 {
 
-/// These have no controls so far. They say which objects belong together, and what help a mix of them gets.
-std::vector<Panel> otherPanels()
-{
-    const auto forControls = [](const char *name, const char *className, const char *mixedHelp = nullptr) {
-        return Panel{
-            .name = name, .classes = {className}, .mixedHelp = mixedHelp, .captures = Captures::Controls};
-    };
-    return {
-        forControls("SimpleSourcePropertiesController", "SourceElement", "SourceElement"),
-        forControls("VirtualSourcePropertiesController", "VirtualSourceElement", "VirtualSourceElement"),
-        forControls("ButtonGroupPropertiesController", "ButtonGroupElement"),
-        forControls("FeaturePropertiesController", "FeatureElement"),
-        forControls("BooleanFeaturePropertiesController", "BooleanFeatureElement"),
-        forControls("BooleanFeature_BlizzardMouse_DPISettingPropertiesController",
-                    "BooleanFeatureElement_BlizzardMouse_DPISetting"),
-        forControls("BooleanFeature_BlizzardMouse_LEDIntensityPropertiesController",
-                    "BooleanFeatureElement_BlizzardMouse_LEDIntensity"),
-        forControls("BooleanFeature_BlizzardMouse_PollingRatePropertiesController",
-                    "BooleanFeatureElement_BlizzardMouse_PollingRate"),
-        forControls("BooleanFeature_BlizzardMouse_PulseEffectPropertiesController",
-                    "BooleanFeatureElement_BlizzardMouse_PulseEffect"),
-        forControls("BooleanFeature_Orbweaver_BacklightsPropertiesController",
-                    "BooleanFeatureElement_Orbweaver_Backlights"),
-        forControls("BooleanFeature_Xkeys_BacklightsPropertiesController",
-                    "BooleanFeatureElement_Xkeys_Backlights"),
-        forControls("RGBFeaturePropertiesController", "RGBFeatureElement"),
-        {"LEDPropertiesController", {"LEDElement"}},
-        {"DevicePropertiesController", {"DeviceElement"}},
-    };
-}
-
 const Panel *panelOfClass(const Platform::Class *candidate)
 {
     for (; candidate; candidate = candidate->base)
@@ -59,14 +28,15 @@ const std::vector<Panel> &panels()
             arithmeticPanels,  // sums, products, comparisons
             axisPanels,        // ranges and calibration, on a bar
             cursorPanels,      // moves of the pointer
+            featurePanels,     // lights and settings of devices
             keyPanels,         // texts and keys that are typed
             launchPanels,      // files, addresses and scripts
             logicPanels,       // gates, switches, selectors
             numberPanels,      // counters and what else keeps or maps a number
-            otherPanels,       // those without controls
             outputPanels,      // mouse and sounds
             programmingPanels, // groups, pages and what switches them
             setPanels,         // chosen values and ON/OFF groups
+            sourcePanels,      // devices and their controls
             timingPanels,      // delays and repeats
         };
         std::vector<Panel> panels;
@@ -116,6 +86,18 @@ bool desktopHidesWindows() { return !Platform::Machine::current().desktop().poin
 PopUp offOrOn()
 {
     return {{{0, "OFF"}, {1, "ON"}}, [](const QVariant &stored) { return QVariant(stored.toBool()); }};
+}
+
+Choices deviceIndexes(const char *property, KnownText titleOfZero)
+{
+    return [=](const Values &values) {
+        std::vector<Choice> choices{{0, titleOfZero}};
+        for (int index = 1; index <= 4; ++index)
+            choices.push_back({index, "Device %@", {}, QString::number(index)});
+        if (const qint64 index = values.value(property).toLongLong(); index > 4)
+            choices.push_back({index, "Device %@", {}, QString::number(index)});
+        return choices;
+    };
 }
 
 Choices inputCounts(int fewest, int most)

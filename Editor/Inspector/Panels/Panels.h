@@ -46,6 +46,8 @@ std::vector<Panel> axisPanels();
 std::vector<Panel> cursorPanels();
 std::vector<Panel> launchPanels();
 std::vector<Panel> setPanels();
+std::vector<Panel> sourcePanels();
+std::vector<Panel> featurePanels();
 
 // What several families have
 
@@ -57,6 +59,14 @@ PopUp offOrOn();
 Control applicationList(const Condition &enabledWhen);
 /// As under Wayland, where no program is told of the pointer's place or of the windows of others.
 bool desktopHidesWindows();
+/// A value of the blocks' output: a pop-up where that is ON or OFF, else a field.
+Controls outputValue(const char *property, KnownText toolTip, const Condition &enabledWhen);
+/// Which modifiers the blocks require, and what they give while these are not as required.
+Controls modifierTab(const Condition &isActive = {});
+/// The tab with the blocks' device.
+Control identityTab();
+/// The choice among identical devices, or with 0 of none in particular.
+Choices deviceIndexes(const char *property, KnownText titleOfZero);
 
 /// The choice among so many inputs.
 Choices inputCounts(int fewest, int most);

@@ -67,16 +67,6 @@ private:
     QLabel *label_ = Widgets::label();
 };
 
-std::vector<Choice> deviceIndexes(const Values &values)
-{
-    std::vector<Choice> choices{{0, "All Devices"}};
-    for (int index = 1; index <= 4; ++index)
-        choices.push_back({index, "Device %@", {}, QString::number(index)});
-    if (const qint64 index = values.value("MatchIndex").toLongLong(); index > 4)
-        choices.push_back({index, "Device %@", {}, QString::number(index)});
-    return choices;
-}
-
 QString missingTarget(const Values &values)
 {
     if (!values.value("HasMissingTarget").toBool())
@@ -163,7 +153,7 @@ std::vector<Panel> programmingPanels()
          {"ControllerPage"},
          collection() +
              Controls{
-                 {"Apply To", "MatchIndex", PopUp{deviceIndexes},
+                 {"Apply To", "MatchIndex", PopUp{deviceIndexes("MatchIndex", "All Devices")},
                   "Apply this configuration to all devices of the same type, or to a particular device"}}},
         {"VirtualDevicePropertiesController",
          {"VirtualDevice"},

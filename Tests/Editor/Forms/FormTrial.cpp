@@ -209,7 +209,9 @@ void FormTrial::everyChoiceIsStoredAndShown() const
             continue;
         CorvaneElement &last = *form.elements().back();
         const Values own = form.subject().valuesOfEach().back();
-        last.setProperties(changesFor(row, shownChoice(*view) == 0 ? 1 : choices.front().value, own));
+        const Values changes = changesFor(row, shownChoice(*view) == 0 ? 1 : choices.front().value, own);
+        for (const QString &property : changes.keys())
+            last.doChange(property, changes[property]);
         settle();
         if (view->isEnabled()) {
             EXPECT_EQ(shownChoice(*view), -1) << "where the objects differ";

@@ -43,7 +43,12 @@ TEST_F(InspectorWindow, EveryControlOfEveryPanelChangesItsSettingInAllObjectsAsO
                               "RepeaterElementProperty_RepeaterMagnitude",
                               "True Keys",
                               "False Keys",
-                              "ResultPendingValue"};
+                              "ResultPendingValue",
+                              "Attributes",
+                              "CanSetDetachedValue",
+                              "CanSetUpdateOnModifierChange",
+                              "CanSetUseIncorrectModifierValue",
+                              "OutputType"};
     for (const Panel &panel : panels()) {
         if (panel.controls.empty())
             continue;

@@ -5,7 +5,7 @@
 #include "Editor/Shared/Commands.h"
 #include "Editor/Shared/ItemTree.h"
 #include "Kit/Look.h"
-#include "Programming/Page/ActionElement.h"
+#include "Programming/Sources/SourceElement.h"
 #include "Programming/VirtualDevices/VirtualDeviceKinds.h"
 #include "Support/TestMachine.h"
 #include "Support/Windows.h"
@@ -22,12 +22,49 @@ protected:
         EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
     }
 
-    Item make(const char *className, const QVariantMap &settings = {})
+    /// What gives a block of that class a control, or a device, that is not attached. The kind of a feature
+    /// block follows from its control.
+    static QVariantMap controlFor(const QString &className)
+    {
+        const struct {
+            const char *ending;
+            quint32 vendorID, productID, usage;
+        } features[] = {{"Xkeys_Backlights", 0x05F3, 1, 1004},
+                        {"Orbweaver_Backlights", 0x1532, 0x0113, 0x30},
+                        {"DPISetting", 0x1038, 0x0777, 30},
+                        {"PollingRate", 0x1038, 0x0777, 31},
+                        {"PulseEffect", 0x1038, 0x0777, 48},
+                        {"LEDIntensity", 0x1038, 0x0777, 49},
+                        {"", 0x05F3, 1, 1}};
+        const auto &[ending, vendorID, productID, usage] = *std::ranges::find_if(
+            features, [&](const auto &each) { return className.endsWith(each.ending); });
+        HIDDeviceFields device;
+        device.vendorID = vendorID;
+        device.productID = productID;
+        device.product = "Pad";
+        device.manufacturer = "Maker";
+        HIDElementFields control;
+        control.name = "Control";
+        control.cookie = 7;
+        control.usagePage = 0xFF00;
+        control.usage = usage;
+        control.logicalMaximum = 6;
+        control.relative = className == "AxisElement";
+        const auto record = std::make_shared<HIDDeviceAttributes>(device);
+        if (className == "DeviceElement")
+            return {{HIDDeviceAttributesKey, record->dictRepresentation(false)}};
+        return {{HIDElementAttributesKey, HIDElementAttributes(control, record).dictRepresentation(true)}};
+    }
+
+    /// A block is read with what is stored, and then gets the settings.
+    Item make(const char *className, const QVariantMap &settings = {}, const QVariantMap &stored = {})
     {
         const auto &itsClass = static_cast<const ElementClass &>(*Platform::classNamed(className));
         Item element;
         if (itsClass.isKindOf(ActionElement::classObject)) {
-            element = ActionElement::actionElementWithDictionary(ActionElement::defaultDictionary(itsClass));
+            QVariantMap dictionary = ActionElement::defaultDictionary(itsClass);
+            dictionary.insert(stored);
+            element = ActionElement::actionElementWithDictionary(dictionary);
             Platform::as<ElementCollection>(item("p"))->addChild(element);
         } else {
             element = itsClass.make ? Platform::as<CorvaneElement>(itsClass.make())
@@ -41,7 +78,15 @@ protected:
 
     Item sampleOf(const Inspector::Panel &panel)
     {
-        return make(panel.sample ? panel.sample : panel.classes.front());
+        const char *className = panel.sample ? panel.sample : panel.classes.front();
+        const bool hasDevice = Platform::classNamed(className)->isKindOf(SourceElement::classObject) ||
+                               qstrcmp(className, "DeviceElement") == 0;
+        QVariantMap stored = hasDevice ? controlFor(className) : QVariantMap();
+        if (QByteArray(className).startsWith("BooleanFeatureElement_"))
+            stored["OffValue"] = 2; // their values begin with 1
+        const Item sample = make(className, {}, stored);
+        EXPECT_EQ(Inspector::panelFor({sample}), &panel);
+        return sample;
     }
 
     void settle() const

@@ -281,7 +281,7 @@ TEST_F(Palette, AllDescriptionsKeepOneHeight)
 TEST_F(Palette, PassesOverWhatItCannotRestore)
 {
     const int height = panelOf(window).descriptionPanelHeight();
-    for (const QVariant &panel : {QVariant(9), QVariant(10), QVariant(QVariantList())})
+    for (const QVariant &panel : {QVariant(9), QVariant(11), QVariant(QVariantList())})
         window.restoreWindowState(
             {{"PanelSelection", panel}, {"SourceSplitViewState", 3}, {"WindowFrameState", "?"}});
     EXPECT_EQ(named<QComboBox>(window, "Category").currentText(), "Sources");
