@@ -139,7 +139,7 @@ DeviceDropView::DeviceDropView(PropertiesController &controller, const Forms::Co
     for (const auto &name : {DevicePreferencesChangedNotification, ElementPreferencesChangedNotification,
                              DeviceTypesControllerDeviceTypeChangedNotification,
                              DeviceTypesControllerTypeListChangedNotification, Look::Changed})
-        observations_.observe(name, [this](const Notification &) { controller_.subject().changed(); });
+        observations_.observe(name, [this](const Notification &) { update_.request(); });
 }
 
 void DeviceDropView::addFoot(QLayout *foot) { column_->addLayout(foot); }

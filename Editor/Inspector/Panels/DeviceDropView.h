@@ -61,5 +61,6 @@ private:
     VXRoundedTextField *deviceCaption_, *controlCaption_;
     Value *product_, *manufacturer_, *type_, *index_, *serialNumber_, *controlName_;
     QWidget *controlSection_;
+    OnceAfterTurn update_{[this] { controller_.updateViews(); }};
     Platform::Observations observations_;
 };
