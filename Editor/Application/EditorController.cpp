@@ -7,6 +7,7 @@
 #include "Editor/Application/MenuBar.h"
 #include "Editor/Shared/Alerts.h"
 #include "Editor/Shared/Commands.h"
+#include "Editor/Workspace/CollectionWSController.h"
 #include "Editor/Workspace/WorkspaceView.h"
 #include "Kit/Layout.h"
 #include "Kit/VXStatusBar.h"
@@ -57,7 +58,8 @@ EditorController::EditorController(const HelperController &helper)
     setupStatusBar();
 
     using namespace Layout;
-    setCentralWidget(widgetOf(column({growing(new WorkspaceView(makeToolButtons())), statusBar_}, 0)));
+    workspace_ = new WorkspaceView(makeToolButtons());
+    setCentralWidget(widgetOf(column({growing(workspace_), statusBar_}, 0)));
 
     observations_.observe(CorvaneUndoManagerEditedChanged, [this](const Notification &) { refreshStatus(); });
     observations_.observe(PrefsControllerPrefsChanged, [this](const Notification &) { refreshStatus(); });
@@ -209,6 +211,8 @@ QMessageBox *EditorController::alertToHandleUnsavedChanges()
     alert->setDefaultButton(QMessageBox::Save);
     return alert;
 }
+
+bool EditorController::hasPendingEdits() const { return workspace_->currentPane().hasPendingEdits(); }
 
 void EditorController::doOpenWindow()
 {

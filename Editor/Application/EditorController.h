@@ -7,6 +7,7 @@
 class HelperController;
 class QMessageBox;
 class VXStatusBar;
+class WorkspaceView;
 
 /// The main window: menu bar, workspace and status bar, and the switches that the status bar shows.
 class EditorController : public QMainWindow
@@ -23,6 +24,7 @@ public:
 
     void doOpenWindow();
     void storeWindowState() const;
+    bool hasPendingEdits() const;
 
 protected:
     void closeEvent(QCloseEvent *event) override;
@@ -39,6 +41,7 @@ private:
     const HelperController &helper_;
     bool isMasterEnabled_; ///< as last announced: the programming also rests while the machine sleeps
     bool isHelperChanging_ = false; ///< a start or stop was asked for and has not been seen yet
+    WorkspaceView *workspace_;
     VXStatusBar *statusBar_;
     Platform::Observations observations_;
 };

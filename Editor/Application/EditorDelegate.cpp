@@ -172,9 +172,13 @@ void EditorDelegate::offerCommands()
             aboutWindow_ = new GXAboutWindow(mainWindow_.get());
         aboutWindow_->present();
     };
+    const auto hasSomethingToSave = [this] {
+        return CommandState{undoManager().dirty() || (mainWindow_ && mainWindow_->hasPendingEdits()) ||
+                            KnownDevicesController::sharedController().needsToBeWritten()};
+    };
     Commands::offer(
         nullptr,
-        {{Command::Save, [this] { saveDocument(); }, [] { return CommandState{undoManager().dirty()}; }},
+        {{Command::Save, [this] { saveDocument(); }, hasSomethingToSave},
          {Command::Quit, [this] { terminate(); }},
          {Command::Undo, [] { undoManager().undo(); }, [] { return CommandState{undoManager().canUndo()}; }},
          {Command::Redo, [] { undoManager().redo(); }, [] { return CommandState{undoManager().canRedo()}; }},

@@ -105,6 +105,13 @@ Group GroupPageController::parentForNewElement() const
     return ProgrammingItems::parentForNewElement(chosenItems());
 }
 
+void GroupPageController::didChangeItems(const Items &added)
+{
+    // The menu bar makes new items also while another category is shown.
+    post(EditorControllerCategoryRequestNotification, nullptr, {{EditorControllerCategoryTag, 0}});
+    select(added);
+}
+
 void GroupPageController::select(const Items &items)
 {
     outline_->selectItems(items);

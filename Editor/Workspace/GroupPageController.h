@@ -29,7 +29,7 @@ private:
     Items chosenItems() const override;
     Group shownGroup() const override { return RootGroup::defaultRootGroup(); }
     Group parentForNewElement() const override;
-    void didChangeItems(const Items &added) override { select(added); }
+    void didChangeItems(const Items &added) override;
 
     void outlineSelectionDidChange() override;
     void toggleEnabledState(const Item &item) override;

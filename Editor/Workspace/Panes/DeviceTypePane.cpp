@@ -176,6 +176,11 @@ public:
         table_->stopFollowing();
     }
 
+    bool hasPendingEdits() const override
+    {
+        return std::ranges::any_of(findChildren<QLineEdit *>(), &QLineEdit::isModified);
+    }
+
 private:
     enum Column { StandardName, CustomName, Block, Shown, Scrolls };
     /// Answers whether it changed the control.

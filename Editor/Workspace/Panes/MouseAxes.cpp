@@ -180,6 +180,20 @@ private:
     VXSlider *slider_;
 };
 
+/// Black with a white rim, to be seen on any ground. It points with its middle.
+QCursor cursorNamed(const char *name, qreal scale)
+{
+    constexpr int size = 20;
+    QPixmap picture = Look::tintedIcon(name, Qt::transparent, size, scale);
+    QPainter painter(&picture);
+    for (const int x : {-1, 0, 1})
+        for (const int y : {-1, 0, 1})
+            painter.drawPixmap(x, y, Look::tintedIcon(name, Qt::white, size, scale));
+    painter.drawPixmap(0, 0, Look::tintedIcon(name, Qt::black, size, scale));
+    painter.end();
+    return QCursor(picture);
+}
+
 class MouseAccelerationView : public VXGraphView
 {
 public:
@@ -241,10 +255,12 @@ private:
 
     void updateCursor(const QPointF &place, Qt::KeyboardModifiers modifiers)
     {
-        static constexpr Qt::CursorShape byMode[] = {Qt::ArrowCursor, Qt::SizeAllCursor, Qt::CrossCursor,
-                                                     Qt::SizeVerCursor, Qt::SizeHorCursor};
-        setCursor(
-            byMode[isEditable_ ? editor_.hitTest(placeInGrid(place), modifiers).mode : CurveEditor::None]);
+        static constexpr const char *byMode[] = {nullptr, "Cursor/4D", "Cursor/Crosshair",
+                                                 "Cursor/2DVertical", "Cursor/2DHorizontal"};
+        const auto mode =
+            isEditable_ ? editor_.hitTest(placeInGrid(place), modifiers).mode : CurveEditor::None;
+        if (std::exchange(cursorMode_, mode) != mode)
+            setCursor(byMode[mode] ? cursorNamed(byMode[mode], devicePixelRatio()) : Qt::ArrowCursor);
     }
 
     void drawContent(QPainter &painter) override
@@ -272,6 +288,7 @@ private:
     }
 
     CurveEditor editor_;
+    CurveEditor::Mode cursorMode_ = CurveEditor::None;
     bool isOwn_ = false;
     bool isEditable_ = false;
 };

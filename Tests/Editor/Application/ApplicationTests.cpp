@@ -1,6 +1,7 @@
 #include "Basics/CorvanePrefs.h"
 #include "Basics/CorvaneUndoManager.h"
 #include "Basics/ProductFolder.h"
+#include "Devices/Types/KnownDevicesController.h"
 #include "Editor/Application/AboutWindow.h"
 #include "Editor/Application/EditorController.h"
 #include "Editor/Application/EditorDelegate.h"
@@ -16,6 +17,7 @@
 #include "Programming/Tree/ProgrammingDocument.h"
 #include "Programming/Tree/RootGroup.h"
 #include "Support/TestMachine.h"
+#include "Support/Windows.h"
 
 #include <QDir>
 #include <QLineEdit>
@@ -136,6 +138,21 @@ TEST_F(Editor, ClosingAsksOnceAboutChanges)
     window->close();
     answer(QMessageBox::Save);
     EXPECT_TRUE(quits() && isSaved() && !window->isWindowModified());
+}
+
+TEST_F(Editor, SaveIsThereForEditsThatUndoDoesNotKnowOf)
+{
+    Commands::perform(Command::NewVirtualJoystick, &named(*window, "Category"));
+    testMachine().settle();
+    ASSERT_TRUE(Commands::perform(Command::Save, window));
+    EXPECT_FALSE(Commands::state(Command::Save, window).enabled);
+
+    named<QAbstractButton>(*window, "Slider").click();
+    EXPECT_TRUE(Commands::perform(Command::Save, window));
+    EXPECT_FALSE(window->hasPendingEdits() || isDirty());
+
+    KnownDevicesController::sharedController().invalidate();
+    EXPECT_TRUE(Commands::perform(Command::Save, window));
 }
 
 TEST_F(Editor, AFailedSaveKeepsChangesAndWindowAndTellsWhy)

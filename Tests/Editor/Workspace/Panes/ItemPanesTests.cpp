@@ -11,6 +11,7 @@
 #include "Programming/VirtualDevices/VirtualDeviceKinds.h"
 #include "Support/Programming.h"
 
+#include <QColorDialog>
 #include <QMenu>
 #include <QMessageBox>
 #include <QPushButton>
@@ -202,6 +203,54 @@ TEST_F(ItemPanes, EditsOfAVirtualDeviceWaitForUpdateAndAreOneStep)
     settle();
     undo();
     EXPECT_TRUE(other->rootGroup()) << "pending edits must not come between a deletion and its undo";
+}
+
+TEST_F(ItemPanes, TheKeysUndoAnUpdateThoughAFieldStillHasTheFocus)
+{
+    showNew<VirtualJoystick>();
+    Commands::offer(&view, {{Command::Undo, [this] { undoManager->undo(); }}});
+    const QVariantMap before = device->dictRepresentation();
+    auto &name = named<QLineEdit>(pane(), "Name");
+    name.setFocus();
+    QTest::keyClicks(&name, "2");
+    click("Slider");
+    click("Update");
+    QTest::keyClicks(&name, "3");
+    QTest::keySequence(&name, QKeySequence::Undo);
+    EXPECT_EQ(device->name(), name.text());
+    EXPECT_NE(device->dictRepresentation(), before) << "only the typing is taken back";
+    QTest::keySequence(&name, QKeySequence::Undo);
+    settle();
+    EXPECT_EQ(device->dictRepresentation(), before);
+    EXPECT_FALSE(pane().hasPendingEdits());
+}
+
+TEST_F(ItemPanes, ANewItemIsShownAlsoFromAmongTheDeviceTypes)
+{
+    chooseTypes({});
+    Commands::perform(Command::NewVirtualJoystick, &types());
+    settle();
+    EXPECT_TRUE(as<VirtualJoystick>(pane().topic()));
+}
+
+TEST_F(ItemPanes, AColourIsOnTrialUntilItIsSet)
+{
+    const auto page = configure(gamingMouse());
+    click("Custom LED Color");
+    EXPECT_FALSE(named(pane(), "Set Color").isEnabled());
+    const QVariantMap before = page->dictRepresentation();
+    named<QAbstractButton>(pane(), "LED Color").click();
+    auto *dialog = view.findChild<QColorDialog *>();
+    ASSERT_TRUE(dialog);
+    dialog->setCurrentColor(QColor(10, 200, 33));
+    dialog->accept();
+    settle();
+    EXPECT_EQ(page->dictRepresentation(), before);
+    click("Set Color");
+    EXPECT_NE(page->dictRepresentation(), before);
+    EXPECT_FALSE(named(pane(), "Set Color").isEnabled());
+    undo();
+    EXPECT_EQ(page->dictRepresentation(), before);
 }
 
 TEST_F(ItemPanes, ATabletTakesOnlyRangesThatItCanReport)
