@@ -3,8 +3,23 @@
 #include <QStringList>
 #include <QUrl>
 
+#include <functional>
+#include <memory>
+
 namespace Platform
 {
+
+struct CommandResult {
+    QByteArray output = {}; ///< also of one that failed
+    QString failure = {};   ///< why it could not start or did not end well; empty when it did
+};
+
+/// A command that runs. When this object goes the command is ended, and nobody is told.
+class RunningCommand
+{
+public:
+    virtual ~RunningCommand() = default;
+};
 
 /// Opens files, folders, applications and addresses. An application is named by the path of its desktop file
 /// or of its program.
@@ -19,6 +34,14 @@ public:
 
     /// Those that say they can open it, the default one first. From any thread.
     virtual QStringList applicationsFor(const QUrl &resource) const = 0;
+
+    /// Where the system's program of that name is; empty when it is not installed.
+    virtual QString pathOfProgram(const QString &name) const = 0;
+    /// Runs such a program with its arguments, without a shell, and ends it when its time is up. Answers
+    /// once, in a later turn of the main loop.
+    using Finished = std::function<void(const CommandResult &)>;
+    [[nodiscard]] virtual std::unique_ptr<RunningCommand>
+    runCommand(const QStringList &command, double secondsAtMost, Finished finished) = 0;
 };
 
 } // namespace Platform

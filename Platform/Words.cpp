@@ -1,5 +1,7 @@
 #include "Platform/Words.h"
 
+#include "Platform/Folders.h"
+
 namespace
 {
 
@@ -21,6 +23,13 @@ constexpr struct {
     {u"the Finder", u"the file manager"},
     {u"Finder", u"File Manager"},
 
+    {u"I/O Kit Registry", u"Device Registry"},
+    {u"Launch Agent", u"Autostart Entry"},
+    {u"Driver PlugIns", u"Device Rules"},
+    {u"No PlugIns", u"No Rules"},
+
+    {u"selected in System Preferences", u"selected in the desktop's settings"},
+    {u"When Mac OS X", u"When the system"},
     {u"System Preferences", u"system"},
     {u"Mac OS X", u"System"},
 
@@ -42,5 +51,7 @@ QString Platform::inOwnWords(QString text)
     for (const auto &[theirs, ours] : words)
         if (text.contains(theirs))
             text.replace(theirs.toString(), ours.toString());
+    if (constexpr QStringView logs = u"~/Library/Logs/Gantrix"; text.contains(logs))
+        text.replace(logs.toString(), Folders::logs().replace(Folders::home() + '/', "~/"));
     return text;
 }

@@ -17,10 +17,12 @@
 #include "Editor/Output/OutputController.h"
 #include "Editor/Palette/PaletteWindowController.h"
 #include "Editor/Preferences/PreferencesController.h"
+#include "Editor/Report/ProfileController.h"
 #include "Editor/Shared/Alerts.h"
 #include "Editor/Shared/Commands.h"
 #include "Editor/Shared/SingleWindow.h"
 #include "Editor/Shared/ToolWindows.h"
+#include "Editor/Updates/Updater.h"
 #include "Engine/CorvaneController.h"
 #include "Engine/GantrixHelper.h"
 #include "Kit/Look.h"
@@ -136,6 +138,7 @@ void EditorDelegate::finishStartup()
     offerCommands();
     mainWindow_ = std::make_unique<EditorController>(helper_);
     offerHelpCommands(mainWindow_.get());
+    new Updater(mainWindow_.get());
     mainWindow_->doOpenWindow();
     restoreToolWindows();
     splashWindow_.reset();
@@ -153,6 +156,7 @@ void EditorDelegate::restoreToolWindows()
     SingleWindow::offer<DeviceActivityController>(Command::ShowDeviceActivity, "DeviceActivity",
                                                   mainWindow_.get());
     SingleWindow::offer<PreferencesController>(Command::ShowPreferences, "Preferences", mainWindow_.get());
+    SingleWindow::offer<ProfileController>(Command::ShowProfile, "Profile", mainWindow_.get());
     postStep(localized("Building Keyboard window…"));
     KeyboardController::restore(mainWindow_.get());
     // Made now: it must know the corner of an inspected block, or it would give the block its own.

@@ -29,7 +29,9 @@ void fillMenuBar(QMenuBar &menuBar)
         {"Note", {ChooseFont, Separator, AlignLeft, AlignCenter, AlignRight, Justify}},
         {"Tools",
          {MasterEnable, StartStopHelper, Separator, ResetPage, Separator, ShowOutput, ShowDeviceActivity}},
-        {"Help", {HelpBook, Website, UserForum, Separator, Acknowledgements, About}},
+        {"Help",
+         {HelpBook, Website, UserForum, Separator, ShowProfile, CheckForUpdates, Separator, Acknowledgements,
+          About}},
     };
     for (const auto &[title, commands] : menus)
         Commands::addTo(*menuBar.addMenu('&' + localized(title)), commands, nullptr);
@@ -48,6 +50,7 @@ QWidget *makeToolButtons()
         {Separator, {}},
         {ShowKeyboardPanel, "Keystrokes Palette"},
         {ShowImageViewer, "Screenshot Viewer"},
+        {CheckForUpdates, "Update"},
     };
     QBoxLayout *row = Layout::row();
     for (const auto &[command, name] : buttons) {
@@ -58,6 +61,10 @@ QWidget *makeToolButtons()
         auto *button = new QToolButton;
         button->setDefaultAction(Commands::action(command, nullptr, button));
         button->defaultAction()->setShortcutContext(Qt::WidgetShortcut); // the menu bar hears the keys
+        if (!button->defaultAction()->isVisible())
+            button->hide();
+        QObject::connect(button->defaultAction(), &QAction::visibleChanged, button,
+                         [=] { button->setVisible(button->defaultAction()->isVisible()); });
         button->setAccessibleName(localized(name));
         button->setAutoRaise(true);
         button->setIconSize({20, 20});

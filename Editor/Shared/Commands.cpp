@@ -69,6 +69,11 @@ constexpr Row rows[] = {
     {Command::Website, "Gantrix Web Site"},
     {Command::UserForum, "User Forum"},
     {Command::Acknowledgements, "Acknowledgements"},
+    {Command::ShowProfile, "Profile for Support"},
+    {.command = Command::CheckForUpdates,
+     .text = "Check for Updates…",
+     .icon = "ToolbarUpdateHighlight",
+     .toolTip = "Check for Updates"},
 
     // Whatever is selected
     {Command::Cut, "Cut", QKeySequence::Cut},

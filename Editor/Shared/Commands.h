@@ -39,6 +39,8 @@ enum class Command {
     Website,
     UserForum,
     Acknowledgements,
+    ShowProfile,
+    CheckForUpdates,
 
     // Whatever is selected
     Cut,

@@ -97,6 +97,8 @@ HIDReportDevice::HIDReportDevice(std::span<const quint8> descriptor, QVariantMap
 {
     if (isMediaKeysOfPad(vendorID(), productID(), states_.descriptor()))
         properties_.insert("IsMediaKeysOfPad", true);
+    properties_.insert("ReportDescriptor", QByteArray(reinterpret_cast<const char *>(descriptor.data()),
+                                                      qsizetype(descriptor.size())));
     QVariantList pairs;
     for (const HIDUsage &collection : states_.descriptor().topLevelCollections)
         pairs.append(QVariantMap{{"DeviceUsagePage", collection.page}, {"DeviceUsage", collection.usage}});

@@ -1,9 +1,12 @@
 #include "Platform/Linux/LinuxLauncher.h"
 
+#include "Platform/Bundle.h"
 #include "Platform/ChildProcess.h"
 #include "Platform/DesktopEntries.h"
 #include "Platform/Folders.h"
 #include "Platform/Log.h"
+#include "Platform/Machine.h"
+#include "Platform/Timer.h"
 
 #include <QDirIterator>
 #include <QMimeDatabase>
@@ -109,6 +112,61 @@ QMap<QString, QString> desktopFiles()
     return paths;
 }
 
+class LinuxCommand : public RunningCommand
+{
+public:
+    LinuxCommand(const QString &path, const QStringList &command, double seconds, Launcher::Finished finished)
+        : name_(command.first()), finished_(std::move(finished))
+    {
+        if (path.isEmpty()) {
+            endAt(now(), Bundle::localized("%1 is not installed.").arg(name_));
+            return;
+        }
+        endAt(now() + seconds, Bundle::localized("%1 took too long.").arg(name_));
+        QObject::connect(&process_, &QProcess::errorOccurred, [this](QProcess::ProcessError error) {
+            if (error == QProcess::FailedToStart)
+                endAt(now(), process_.errorString());
+        });
+        QObject::connect(&process_, &QProcess::finished, [this] { endAt(now(), failure()); });
+        process_.setStandardInputFile(QProcess::nullDevice());
+        process_.start(path, command.sliced(1));
+    }
+    ~LinuxCommand() override { stop(); }
+
+private:
+    QString failure()
+    {
+        if (process_.exitStatus() == QProcess::NormalExit && process_.exitCode() == 0)
+            return {};
+        const QString said = QString::fromUtf8(process_.readAllStandardError()).trimmed().right(1000);
+        return said.isEmpty() ? Bundle::localized("%1 failed.").arg(name_) : said;
+    }
+
+    /// From a timer, since whoever is told may delete this, which the process's own signals would not
+    /// survive.
+    void endAt(Moment moment, const QString &failure)
+    {
+        const auto end = [this, failure] {
+            stop();
+            const CommandResult result{process_.isOpen() ? process_.readAll() : QByteArray(), failure};
+            std::exchange(finished_, {})(result);
+        };
+        end_.startOnce(moment, end, WhileModal::Fire);
+    }
+
+    void stop()
+    {
+        process_.disconnect();
+        process_.kill();
+        process_.waitForFinished(1000);
+    }
+
+    const QString name_;
+    Launcher::Finished finished_;
+    QProcess process_;
+    Timer end_;
+};
+
 } // namespace
 
 bool LinuxLauncher::open(const QUrl &resource, const QString &application)
@@ -155,6 +213,18 @@ QStringList LinuxLauncher::applicationsFor(const QUrl &resource) const
     }
     applications.removeDuplicates();
     return applications;
+}
+
+QString LinuxLauncher::pathOfProgram(const QString &name) const
+{
+    return QStandardPaths::findExecutable(name);
+}
+
+std::unique_ptr<RunningCommand> LinuxLauncher::runCommand(const QStringList &command, double secondsAtMost,
+                                                          Finished finished)
+{
+    return std::make_unique<LinuxCommand>(pathOfProgram(command.first()), command, secondsAtMost,
+                                          std::move(finished));
 }
 
 // Sounds

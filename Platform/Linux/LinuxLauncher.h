@@ -12,6 +12,9 @@ class LinuxLauncher : public Launcher
 public:
     bool open(const QUrl &resource, const QString &application) override;
     QStringList applicationsFor(const QUrl &resource) const override;
+    QString pathOfProgram(const QString &name) const override;
+    std::unique_ptr<RunningCommand> runCommand(const QStringList &command, double secondsAtMost,
+                                               Finished finished) override;
 };
 
 /// Has the sound server's own player play the sound themes' files and others.

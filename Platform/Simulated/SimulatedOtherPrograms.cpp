@@ -1,5 +1,6 @@
 #include "Platform/Simulated/SimulatedOtherPrograms.h"
 
+#include "Platform/Bundle.h"
 #include "Platform/Folders.h"
 #include "Platform/Machine.h"
 
@@ -14,6 +15,27 @@ bool SimulatedOtherPrograms::open(const QUrl &resource, const QString &applicati
     desktop_.record(withTilde("open " + resource.toString(QUrl::PreferLocalFile) +
                               (application.isEmpty() ? "" : " with " + application)));
     return true;
+}
+
+QString SimulatedOtherPrograms::pathOfProgram(const QString &name) const
+{
+    return commands.contains(name) ? "/usr/bin/" + name : QString();
+}
+
+std::unique_ptr<RunningCommand> SimulatedOtherPrograms::runCommand(const QStringList &command, double,
+                                                                   Finished finished)
+{
+    struct Run : RunningCommand {
+        Timer end;
+    };
+    commandsRun << command;
+    const CommandResult result = commands.value(
+        command.first(),
+        {.failure = Bundle::localized("The simulated machine does not run %1.").arg(command.first())});
+    auto running = std::make_unique<Run>();
+    running->end.startOnce(
+        now(), [=] { finished(result); }, WhileModal::Fire);
+    return running;
 }
 
 void SimulatedOtherPrograms::run(const Script &script, std::function<void(const Outcome &)> finished)

@@ -21,11 +21,16 @@ public:
 
     QStringList applications; ///< which open everything
     QMap<Place, QStringList> installedSounds;
-    Outcome outcome;          ///< of the scripts that start from now on
-    double scriptSeconds = 0; ///< how long they take
+    Outcome outcome;                       ///< of the scripts that start from now on
+    double scriptSeconds = 0;              ///< how long they take
+    QMap<QString, CommandResult> commands; ///< the programs that are installed, and what they answer
+    QList<QStringList> commandsRun;
 
     bool open(const QUrl &resource, const QString &application) override;
     QStringList applicationsFor(const QUrl &) const override { return applications; }
+    QString pathOfProgram(const QString &name) const override;
+    std::unique_ptr<RunningCommand> runCommand(const QStringList &command, double secondsAtMost,
+                                               Finished finished) override;
 
     void playAlert() override { desktop_.record("sound alert"); }
     void playFile(const QString &path) override { desktop_.record("sound " + path); }
