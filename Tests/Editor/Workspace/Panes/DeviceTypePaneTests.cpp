@@ -141,6 +141,41 @@ TEST_F(DeviceTypePane, SeveralControlsAreChangedWhereItSuitsThem)
     EXPECT_EQ(key->className(), "ButtonElement");
 }
 
+TEST_F(DeviceTypePane, TheLightsOfARealPadAreNamedLikeItsKeys)
+{
+    HIDModel model = HIDModels::truePad();
+    model.product = "Keys";
+    SimulatedHID keys(testMachine(), model);
+    const auto type = known.deviceTypeForDevice(*attach(keys)->device());
+    chooseTypes({0});
+    const auto controls = type->listedElementTypes();
+    ASSERT_EQ(table().topLevelItemCount(), std::ssize(controls));
+    const size_t written = keys.written().size();
+    click(follow);
+    keys.set(9, 7, 1);
+    settle();
+    ASSERT_EQ(table().selectedItems().size(), 1);
+    EXPECT_EQ(table().currentItem()->text(0), "Button 7");
+    EXPECT_EQ(keys.written().size(), written) << "following leaves the lights alone";
+
+    // Each by itself, though many lights share a usage.
+    int lights = 0;
+    for (int row = 0; const auto &each : controls) {
+        QTreeWidgetItem *item = table().topLevelItem(row++);
+        if (each->className() != "LEDElement" || ++lights % 10)
+            continue;
+        table().setCurrentItem(item);
+        enter("Control Name", QString::number(row));
+        EXPECT_EQ(each->name(), QString::number(row));
+    }
+    EXPECT_GE(lights, 48);
+    EXPECT_EQ(std::ranges::count_if(controls, [](const auto &each) { return !each->userName.isEmpty(); }),
+              lights / 10);
+    QList<QPixmap> pictures;
+    addPictures(pictures);
+    saveSheet("real-pad", pictures);
+}
+
 TEST_F(DeviceTypePane, ThePaletteShowsNamesAndDropsWhatIsHidden)
 {
     PaletteWindowController palette(nullptr);
