@@ -180,6 +180,7 @@ TEST_F(Profile, listsTheUsedDevicesWithTheirDescriptors)
     testMachine().advance(1);
     EXPECT_THAT(page("USB Prober"), AllOf(HasSubstr(model.product.toStdString()),
                                           HasSubstr(model.descriptor.left(16).toHex(' ').toStdString())));
+    QApplication::processEvents(); // the palette came after the window
     saveSheet("Profile", {window.grab()});
 }
 
