@@ -83,6 +83,10 @@ private:
         const bool isUndo = key.matches(QKeySequence::Undo);
         if (!isUndo && !key.matches(QKeySequence::Redo))
             return false;
+        // A field whose text is not written as it is typed takes the typing back itself, bit by bit.
+        if (const auto *area = qobject_cast<QPlainTextEdit *>(field_);
+            area && (isUndo ? area->document()->isUndoAvailable() : area->document()->isRedoAvailable()))
+            return false;
         // What is still being typed is the last edit, not the one before it.
         for (QWidget *widget = field_; widget; widget = widget->parentWidget())
             if (auto *view = dynamic_cast<ControlView *>(widget))

@@ -10,6 +10,7 @@
 #include "Editor/Shared/EditorNotifications.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
+#include "Kit/VXPathDropView.h"
 #include "Kit/Widgets.h"
 #include "Programming/Tree/ElementCollection.h"
 
@@ -194,6 +195,15 @@ void InfoController::changeEvent(QEvent *event)
 }
 
 void InfoController::closeEvent(QCloseEvent *) { aboutToSave(); }
+
+/// A form that takes files stays: their drag begins in another application.
+bool InfoController::hidesOnDeactivate() const
+{
+    const auto takesPaths = [](const QObject *part) { return dynamic_cast<const VXPathDropView *>(part); };
+    return ToolWindow::hidesOnDeactivate() &&
+           !(propertiesController_ && propertiesController_->isVisible() &&
+             std::ranges::any_of(propertiesController_->findChildren<QObject *>(), takesPaths));
+}
 
 void InfoController::aboutToSave()
 {

@@ -43,6 +43,7 @@ public:
 protected:
     void changeEvent(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
+    bool hidesOnDeactivate() const override;
 
 private:
     QWidget *makeBar();

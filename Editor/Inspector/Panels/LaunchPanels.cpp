@@ -154,7 +154,6 @@ public:
     {
         addGrowing(field_);
         field_->setAccessibleName(localized("Script Source"));
-        field_->setUndoRedoEnabled(false);
         field_->setLineWrapMode(QPlainTextEdit::NoWrap);
         prepareField(field_);
         layout_->addLayout(row({stretch, update_}));
@@ -189,6 +188,7 @@ public:
 
     void finishEditing() override
     {
+        field_->document()->clearUndoRedoStacks();
         if (!isDirty())
             return;
         const UndoStep step;
@@ -276,14 +276,6 @@ Control applicationChooser()
             "Application that will be used to open the item"};
 }
 
-/// A value for the output: a pop-up where that is ON or OFF, else a number.
-Controls outputValue(KnownText label, const char *property, const Condition &enabledWhen)
-{
-    const Condition isBinary = equals("OutputType", stored(ConnectionType::Binary));
-    return {{label, property, offOrOn(), {}, enabledWhen, isBinary},
-            {label, property, elementValue, {}, enabledWhen, std::not_fn(isBinary)}};
-}
-
 Controls scriptControls()
 {
     const Condition isInternal = isOn("Internal"), isFile = std::not_fn(isInternal);
@@ -322,12 +314,12 @@ Controls scriptControls()
                   "A script may always show windows of its own",
                   [](const Values &) { return false; }},
                  {{}, "UseInitialValue", CheckBox{"Use an Initial Value"}, {}, isOn("CanUseInitialValue")}} +
-        outputValue("Initial Value", "InitialValue", hasInitialValue) +
+        outputValue("InitialValue", {}, hasInitialValue, "Initial Value") +
         Controls{{"While Running", "ResultPendingBehavior",
                   RadioButtons{{{stored(AppleScriptElement::KeepValue), "Hold Value"},
                                 {stored(AppleScriptElement::NoValue), "No Value"},
                                 {stored(AppleScriptElement::PendingValue), "Change Value"}}}}} +
-        outputValue("Value", "ResultPendingValue", hasPendingValue);
+        outputValue("ResultPendingValue", {}, hasPendingValue);
 
     Controls result{{{}, nullptr, Tab{"Result"}},
                     {"Minimum", "Minimum Result Value", elementValue,

@@ -81,13 +81,13 @@ private:
 
 } // namespace
 
-Controls outputValue(const char *property, KnownText toolTip, const Condition &enabledWhen)
+Controls outputValue(const char *property, KnownText toolTip, const Condition &enabledWhen, KnownText label)
 {
     const Condition isSwitch = [](const Values &values) {
         return integerValue(values.value("OutputType")) == qint64(ConnectionType::Binary);
     };
-    return {{"Value", property, offOrOn(), toolTip, enabledWhen, isSwitch},
-            {"Value", property, elementValue, toolTip, enabledWhen, std::not_fn(isSwitch)}};
+    return {{label, property, offOrOn(), toolTip, enabledWhen, isSwitch},
+            {label, property, elementValue, toolTip, enabledWhen, std::not_fn(isSwitch)}};
 }
 
 Controls modifierTab(const Condition &isActive)

@@ -60,7 +60,8 @@ Control applicationList(const Condition &enabledWhen);
 /// As under Wayland, where no program is told of the pointer's place or of the windows of others.
 bool desktopHidesWindows();
 /// A value of the blocks' output: a pop-up where that is ON or OFF, else a field.
-Controls outputValue(const char *property, KnownText toolTip, const Condition &enabledWhen);
+Controls outputValue(const char *property, KnownText toolTip, const Condition &enabledWhen,
+                     KnownText label = "Value");
 /// Which modifiers the blocks require, and what they give while these are not as required.
 Controls modifierTab(const Condition &isActive = {});
 /// The tab with the blocks' device.

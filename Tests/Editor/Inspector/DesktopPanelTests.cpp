@@ -278,6 +278,20 @@ TEST_F(DesktopPanels, AnItemIsDroppedOrChosenAndShownAsItIsStored)
     EXPECT_EQ(control<QComboBox>("Open With").currentText(), "Open Editor");
 }
 
+TEST_F(DesktopPanels, AFormThatTakesFilesStaysWhileTheFileManagerIsActive)
+{
+    CorvanePrefs::sharedPrefs().hideUtilityWindows = true;
+    for (const auto &[type, stays] : {std::pair("FinderElement", true),
+                                      {"AppleScriptElement", true},
+                                      {"ApplicationElement", true},
+                                      {"CursorElement", false}}) {
+        select({make(type)});
+        post(CorvaneWillResignActiveNotification);
+        EXPECT_EQ(window.isVisible(), stays) << type;
+        post(CorvaneDidBecomeActiveNotification);
+    }
+}
+
 TEST_F(DesktopPanels, AFormMayGoWhileItsDialogIsOpenOrItsMenuIsLookedUp)
 {
     const Item block = make("FinderElement", {{"Path", file("a.txt")}});
@@ -324,6 +338,21 @@ TEST_F(DesktopPanels, ATypedScriptStaysAndIsWrittenAtUpdateSaveAndLeaving)
         select(items("p"));
         EXPECT_EQ(valuesOf(other)["Source"], "#!/bin/sh\r\nother");
     }
+}
+
+TEST_F(DesktopPanels, UndoTakesBackTheLastTypingOfAScriptAndNotAllOfIt)
+{
+    const Item script = make("AppleScriptElement");
+    select({script});
+    auto &field = control<QPlainTextEdit>("Script Source");
+    QTest::keyClicks(&field, "#!/bin/sh");
+    QTest::keyClick(&field, Qt::Key_Home);
+    QTest::keyClicks(&field, "oops");
+    QTest::keySequence(&field, QKeySequence::Undo);
+    EXPECT_EQ(field.toPlainText(), "#!/bin/sh");
+    click("Update Status");
+    EXPECT_EQ(valuesOf(script)["Source"], "#!/bin/sh");
+    EXPECT_FALSE(field.document()->isUndoAvailable()) << "from now on it is the programming's to undo";
 }
 
 TEST_F(DesktopPanels, TheStatusTellsOfScriptsThatCannotRun)
