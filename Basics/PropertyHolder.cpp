@@ -140,10 +140,10 @@ bool PropertyHolder::restoreProperties(const QVariantMap &properties)
 
 bool PropertyHolder::doChange(const QString &property, const QVariant &value)
 {
-    const bool changed = restoreProperties({{property, value}});
+    std::optional<UndoStep> step;
     if (const Setting *setting = settingForProperty(property); setting && setting->ownStep)
-        CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
-    return changed;
+        step.emplace();
+    return restoreProperties({{property, value}});
 }
 
 bool PropertyHolder::initWithDictionary(const QVariantMap &dictionary)

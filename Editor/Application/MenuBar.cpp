@@ -19,7 +19,7 @@ void fillMenuBar(QMenuBar &menuBar)
          {NewPage, NewGroup, NewVirtualMouse, NewVirtualTablet, NewVirtualJoystick, Separator, Save, Export,
           Separator, Quit}},
         {"Edit",
-         {Undo, Redo, Separator, Cut, Copy, Paste, Delete, Separator, SelectAll, DeselectAll,
+         {Undo, Redo, Separator, Cut, Copy, CopyPagePicture, Paste, Delete, Separator, SelectAll, DeselectAll,
           IsolateSelection, Separator, ShowPreferences}},
         {"View", {ShowGrid, Separator, ShowKeyboardPanel, ShowImageViewer}},
         {"Palette",

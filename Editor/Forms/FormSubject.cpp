@@ -80,15 +80,15 @@ void SelectedObjects::write(const Change &change, const void *run, const char *o
 void SelectedObjects::edit(const std::function<void(CorvaneElement &)> &change, const void *run)
 {
     // This edit must not join what was done to the object on its page.
-    const auto undoManager = CorvaneUndoManager::currentUndoManager();
     if (!std::exchange(hasWritten_, true))
-        undoManager->clearLastTargetAndSelector();
+        UndoStep::begin();
 
     const auto changeAll = [&] {
         for (const auto &element : elements_)
             change(*element);
     };
-    elements_.size() > 1 ? undoManager->editSeveral(changeAll, run) : changeAll();
+    elements_.size() > 1 ? CorvaneUndoManager::currentUndoManager()->editSeveral(changeAll, run)
+                         : changeAll();
 }
 
 Values Draft::values(const char *) const

@@ -31,19 +31,6 @@ ConnectionController::Elements setOf(const Blocks &blocks)
     return set;
 }
 
-/// An output that arrives on a wired input takes it over. Cut beforehand, the old wire comes back with an
-/// undo.
-void doCutWiresDisplacedBy(const Blocks &blocks, ConnectionController &controller)
-{
-    ConnectionController::Changes cuts;
-    for (const auto &block : blocks)
-        for (const auto &output : block->connections().outputs())
-            if (InputConnection *input =
-                    controller.inputWithType(output->type(), output->locationInWorkspace()))
-                cuts.push_back({input, nullptr});
-    controller.doChangeWires(cuts);
-}
-
 } // namespace
 
 PageEditor::PageEditor()
@@ -106,7 +93,8 @@ bool PageEditor::doCreateElement(const ElementClass &blockClass, const QPointF &
     const auto incoming = IncomingBlocks::newBlock(ActionElement::defaultDictionary(blockClass));
     if (!page_ || incoming.isEmpty())
         return false;
-    const Placement placement = Placement::ofBlocks(incoming.blocks(), *page_, pageSize(), false);
+    const Placement placement =
+        Placement::ofBlocks(incoming.blocks(), *page_, pageSize(), Placement::AtFreePoints);
     incoming.moveTo(
         placement.closestAvailablePointToPoint(bestElementOriginToAttachToElementNearPoint(near, placement)));
     doAdd(incoming, {{ActionElementCreatedViaContextualMenu, true}});
@@ -128,14 +116,12 @@ QPointF PageEditor::bestElementOriginToAttachToElementNearPoint(const QPointF &p
 void PageEditor::doAdd(const IncomingBlocks &incoming, const QVariantMap &userInfo)
 {
     const PageController::Settling settling;
-    const auto undoManager = CorvaneUndoManager::currentUndoManager();
-    undoManager->clearLastTargetAndSelector();
-    doCutWiresDisplacedBy(incoming.blocks(), *page_->connectionController());
+    const UndoStep step;
     if (ElementPage *scratchPage = incoming.scratchPage())
         page_->pastePage(*scratchPage);
     else
         page_->doAddChildren({incoming.blocks().front()});
-    undoManager->clearLastTargetAndSelector();
+    page_->connectionController()->doJoinElements(incoming.blocks(), false);
     selection.select(incoming.blocks(), userInfo);
 }
 
@@ -145,17 +131,17 @@ void PageEditor::doDelete()
     if (blocks.empty())
         return;
     selection.select({});
+    const UndoStep step;
     page_->doRemoveChildren({blocks.begin(), blocks.end()});
-    CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
     post(ActionElementsDeleted, page_.get());
 }
 
 QMimeData *PageEditor::copy(bool picturesWholePage, bool picturesAllWires, qreal scale) const
 {
-    return clipboardDataFor(selection.blocks(),
-                            imageOfChildren(picturesWholePage ? page_->elements() : selection.blocks(), scale,
-                                            {.includeSelectionHighlight = picturesWholePage,
-                                             .drawSingleEndedConnections = picturesAllWires}));
+    const QImage picture = imageOfChildren(
+        picturesWholePage ? page_->elements() : selection.blocks(), scale,
+        {.includeSelectionHighlight = picturesWholePage, .drawSingleEndedConnections = picturesAllWires});
+    return clipboardDataFor(selection.blocks(), picture);
 }
 
 bool PageEditor::doPaste(const QMimeData &data)
@@ -171,7 +157,7 @@ bool PageEditor::doPaste(const QMimeData &data)
 
     // The page grows with them, however many they are.
     const QSizeF room = pageSize() + boundsOfChildren(incoming.blocks()).size();
-    const QPointF free = Placement::ofBlocks(incoming.blocks(), *page_, room, false)
+    const QPointF free = Placement::ofBlocks(incoming.blocks(), *page_, room, Placement::Nowhere)
                              .closestAvailablePointToPoint(incoming.location());
     lastPasteOffset_ += free - incoming.location();
     incoming.moveTo(free);
@@ -246,7 +232,7 @@ PageDrop::PageDrop(PageEditor &editor, const QMimeData &data, const std::optiona
 {
     if (incoming_.isEmpty() || !editor.acceptsDrops())
         return;
-    placement_ = Placement::ofBlocks(blocks(), *editor.page(), editor.pageSize(), true);
+    placement_ = Placement::ofBlocks(blocks(), *editor.page(), editor.pageSize(), Placement::AtAllPoints);
     const QRectF picture = boundsOfChildren(blocks());
     cornerToPrimary_ = incoming_.location() - picture.topLeft();
     grip_ = grip.value_or((picture.center() - picture.topLeft()).toPoint());

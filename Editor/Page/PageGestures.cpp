@@ -122,12 +122,9 @@ void PageGestures::mouseDragged(const QPointF &point, Qt::KeyboardModifiers modi
     }
     case MoveElements: {
         // Not before now, so that a mere click costs nothing.
-        if (!placement_) {
-            Blocks blocks;
-            for (const auto &each : moved_)
-                blocks.push_back(each.first);
-            placement_ = Placement::ofBlocks(blocks, *editor_.page(), editor_.pageSize(), true);
-        }
+        if (!placement_)
+            placement_ = Placement::ofBlocks(movedBlocks(), *editor_.page(), editor_.pageSize(),
+                                             Placement::AtAllPoints);
         const QPointF place = placeFor(point, snaps);
         for (const auto &[block, start] : moved_)
             block->moveToWorkspaceLocation(place + (start - startLocation_));
@@ -147,7 +144,7 @@ void PageGestures::mouseDragged(const QPointF &point, Qt::KeyboardModifiers modi
 
 void PageGestures::mouseUp()
 {
-    CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
+    const UndoStep step;
     const PageMouseMode mode = mode_;
     if (mode == MoveElements) {
         dropBlocks();
@@ -161,18 +158,25 @@ void PageGestures::mouseUp()
     end();
 }
 
+Blocks PageGestures::movedBlocks() const
+{
+    Blocks blocks;
+    for (const auto &each : moved_)
+        blocks.push_back(each.first);
+    return blocks;
+}
+
 void PageGestures::dropBlocks()
 {
     if (moved_.front().first->locationInWorkspace() == startLocation_)
         return;
     const PageController::Settling settling;
-    // Each goes back alone, so that none meets another where that no longer is.
     for (const auto &[block, start] : moved_) {
         const QPointF place = block->locationInWorkspace();
         block->moveToWorkspaceLocation(start);
-        block->doSetLocationInWorkspace(place);
+        block->doChange("Location", stringFromPoint(place));
     }
-    editor_.page()->connectionController()->updateConnections();
+    editor_.page()->connectionController()->doJoinElements(movedBlocks(), true);
 }
 
 void PageGestures::dropWire()

@@ -30,6 +30,7 @@ private:
                     bool isDoubleClick);
     void startWire(const OutputConnection &output, const InputConnection *pulledFrom);
     QPointF placeFor(const QPointF &point, bool snaps) const;
+    Blocks movedBlocks() const;
     void dropBlocks();
     void dropWire();
     void end();

@@ -4,6 +4,7 @@
 #include "Editor/Pictures/PagePictures.h"
 #include "Editor/Shared/BlockCatalogue.h"
 #include "Editor/Shared/Commands.h"
+#include "Editor/Shared/EditorNotifications.h"
 #include "Editor/Shared/ToolTips.h"
 #include "Editor/Transfer/BlockDrag.h"
 #include "Kit/Drawing.h"
@@ -70,6 +71,9 @@ PageView::PageView(QWidget *parent) : QAbstractScrollArea(parent)
         });
     observations_.observe(ActionElementLocationChanged,
                           [this](const Notification &) { isSizeDirty_ = true; });
+    for (const NotificationName &name : {EditorWillPerformCommand, EditorDelegateAboutToSave})
+        observations_.observe(name,
+                              [this](const Notification &) { gesture([&] { gestures_.cancelDrag(); }); });
     offerCommands();
 }
 
@@ -412,11 +416,11 @@ bool PageView::doAcceptActionElementDrag(const QMimeData &dragged, const std::op
 
 // Commands
 
-void PageView::copy()
+void PageView::copy(bool picturesWholePage)
 {
-    const Qt::KeyboardModifiers held = QApplication::keyboardModifiers();
+    const bool picturesAllWires = QApplication::keyboardModifiers() & Qt::MetaModifier;
     QApplication::clipboard()->setMimeData(
-        editor_.copy(held & Qt::AltModifier, held & Qt::MetaModifier, devicePixelRatioF()));
+        editor_.copy(picturesWholePage, picturesAllWires, devicePixelRatioF()));
     editor_.clipboardChanged();
 }
 
@@ -426,6 +430,7 @@ void PageView::offerCommands()
         return [=, this] { return CommandState{editor_.page() && isEnabled()}; };
     };
     const auto withSelection = when([this] { return !editor_.selection.isEmpty(); });
+    const auto withBlocks = when([this] { return !editor_.page()->children().empty(); });
     const auto clipboard = [] { return QApplication::clipboard()->mimeData(); };
     const auto enabling = [this] {
         const auto &page = editor_.page();
@@ -443,6 +448,7 @@ void PageView::offerCommands()
         this,
         {{Command::Cut, [this] { copy(), editor_.doDelete(); }, withSelection},
          {Command::Copy, [this] { copy(); }, withSelection},
+         {Command::CopyPagePicture, [this] { copy(true); }, withBlocks},
          {Command::Paste, [=, this] { editor_.doPaste(*clipboard()); }, when([=] {
               return clipboard() && clipboard()->hasFormat(ActionElementsArchivedElementPboardType);
           })},
@@ -454,8 +460,7 @@ void PageView::offerCommands()
           when([this] { return editor_.canIsolateSelection(); })},
          {Command::RestoreVirtualDevice, [this] { editor_.doRestoreVirtualDevice(); }, restoring},
          {Command::TogglePage, [this] { editor_.doToggleEnabledState(); }, enabling},
-         {Command::ResetPage, [this] { editor_.page()->resetChildValues(); },
-          when([this] { return !editor_.page()->children().empty(); })}});
+         {Command::ResetPage, [this] { editor_.page()->resetChildValues(); }, withBlocks}});
 }
 
 void PageView::fillContextMenu(QMenu &menu, const QPointF &point)
@@ -471,20 +476,9 @@ void PageView::fillContextMenu(QMenu &menu, const QPointF &point)
                 });
     }
     using enum Command;
-    std::vector commands{Separator,
-                         Cut,
-                         Copy,
-                         Paste,
-                         Delete,
-                         Separator,
-                         SelectAll,
-                         DeselectAll,
-                         IsolateSelection,
-                         Separator,
-                         TogglePage,
-                         ResetPage,
-                         Separator,
-                         RestoreVirtualDevice};
+    std::vector commands{Separator, Cut,        Copy,      CopyPagePicture, Paste,
+                         Delete,    Separator,  SelectAll, DeselectAll,     IsolateSelection,
+                         Separator, TogglePage, ResetPage, Separator,       RestoreVirtualDevice};
     // What can't be done here is left out.
     std::erase_if(commands,
                   [this](Command each) { return each != Separator && !Commands::state(each, this).enabled; });

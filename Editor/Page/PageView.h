@@ -59,7 +59,7 @@ private:
     void drawOverlays(QPainter &painter, const QRect &area);
 
     void offerCommands();
-    void copy();
+    void copy(bool picturesWholePage = false);
     QPoint origin() const;
     void scrollTo(const QPoint &origin);
     void resizePage();

@@ -9,7 +9,7 @@
 #include <unordered_set>
 
 Placement Placement::ofBlocks(const Blocks &dragged, const ElementPage &page, const QSizeF &pageSize,
-                              bool allowOccupiedSnapPoints)
+                              Meetings allowed)
 {
     QRectF all;
     for (const auto &block : dragged)
@@ -24,7 +24,9 @@ Placement Placement::ofBlocks(const Blocks &dragged, const ElementPage &page, co
             continue;
         for (const auto &block : dragged) {
             const auto meetings =
-                fixed->availableDropPointsForDraggedElement(*block, origin, allowOccupiedSnapPoints);
+                allowed == Nowhere
+                    ? std::vector<QPointF>()
+                    : fixed->availableDropPointsForDraggedElement(*block, origin, allowed == AtAllPoints);
             placement.map_.addUnavailableArea(fixed->unavailableDropAreaForDraggedElement(*block, origin),
                                               meetings);
             placement.snapPoints_.insert(placement.snapPoints_.end(), meetings.begin(), meetings.end());

@@ -10,9 +10,12 @@ class Placement
 public:
     static constexpr double snapDistance = 24;
 
+    /// Where blocks may lie with their points on those of other blocks.
+    enum Meetings { Nowhere, AtFreePoints, AtAllPoints };
+
     /// For blocks, of this page or new ones. All points are locations of the first.
     static Placement ofBlocks(const Blocks &dragged, const ElementPage &page, const QSizeF &pageSize,
-                              bool allowOccupiedSnapPoints);
+                              Meetings allowed);
     /// Notes may cover blocks, but stay on the page. They snap to their home.
     static Placement ofNote(const ElementNote &note, const QSizeF &pageSize);
     /// For the end of a wire: the free inputs of other blocks, and the one that it was pulled from.

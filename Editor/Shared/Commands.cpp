@@ -2,6 +2,7 @@
 
 #include "Basics/CorvaneUndoManager.h"
 #include "Basics/Localizers.h"
+#include "Editor/Shared/EditorNotifications.h"
 #include "Kit/Deferred.h"
 #include "Kit/Look.h"
 
@@ -97,6 +98,7 @@ constexpr Row rows[] = {
     {Command::TogglePage, "Enable Page"},
     {Command::ResetPage, "Reset Building Blocks"},
     {Command::IsolateSelection, "Isolate Selection"},
+    {Command::CopyPagePicture, "Copy Picture of Page"},
     {Command::RestoreVirtualDevice, "Restore Virtual Device"},
 
     // Palettes
@@ -317,6 +319,7 @@ bool Commands::perform(Command command, QWidget *from)
     const auto handler = find(command, from);
     if (!stateOf(handler).enabled)
         return false;
+    Platform::post(EditorWillPerformCommand);
     const UndoStep step;
     handler->perform();
     return true;

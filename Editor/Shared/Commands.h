@@ -64,6 +64,7 @@ enum class Command {
     TogglePage,
     ResetPage,
     IsolateSelection,
+    CopyPagePicture,
     RestoreVirtualDevice,
 
     // Palettes

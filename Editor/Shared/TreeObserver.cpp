@@ -2,6 +2,8 @@
 
 #include "Applications/ProcessInfoController.h"
 #include "Basics/CorvanePrefs.h"
+#include "Devices/Types/DeviceType.h"
+#include "Devices/Types/DeviceTypesController.h"
 #include "Kit/Look.h"
 #include "Programming/Page/ActionElement.h"
 #include "Programming/Tree/RootGroup.h"
@@ -15,6 +17,8 @@ TreeObserver::TreeObserver(std::function<void()> refresh) : refresh_(std::move(r
           ElementCollectionEnabledStateChanged, ElementCollectionTitleChanged,
           ElementGroupChangedNotification, RootGroupEnabledStateChanged,
           NotificationName("VirtualDevice_EnabledStateChanged"), ProcessInfoControllerChangedNotification,
+          DeviceTypesControllerTypeListChangedNotification,
+          DeviceTypesControllerDeviceTypeChangedNotification, DevicePreferencesChangedNotification,
           PrefsControllerPrefsChanged, Look::Changed}) {
         observations_.observe(name, [this](const Notification &notification) {
             if (!as<ActionElement>(notification.sender))

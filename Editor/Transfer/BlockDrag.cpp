@@ -1,8 +1,7 @@
 #include "Editor/Transfer/BlockDrag.h"
 
-#include "Platform/Log.h"
+#include "Editor/Transfer/CheckedReader.h"
 #include "Platform/PropertyLists/PropertyList.h"
-#include "Platform/PropertyLists/Values.h"
 
 #include <QDrag>
 #include <QMimeData>
@@ -27,13 +26,8 @@ QMimeData *dataWith(const QVariantMap &propertyListsByType)
 
 std::optional<QVariantMap> dictionaryIn(const QMimeData &data, const QString &type)
 {
-    constexpr qsizetype mostBytes = 64 << 20;
-    const QByteArray bytes = data.data(type);
-    const auto value = bytes.size() <= mostBytes ? propertyListFromData(bytes) : std::nullopt;
-    if (value && isDictionary(*value))
-        return value->toMap();
-    logNotA(qPrintable(type), "dictionary");
-    return std::nullopt;
+    const QVariantMap dictionary = CheckedReader::dictionaryIn(data, type);
+    return dictionary.isEmpty() ? std::nullopt : std::optional(dictionary);
 }
 
 void run(QWidget *source, QMimeData *data, const QPixmap &picture, const QPoint &grip)

@@ -1,15 +1,13 @@
 #include "Editor/Transfer/BlockTransfer.h"
 
 #include "Editor/Transfer/BlockDrag.h"
-#include "Platform/Log.h"
+#include "Editor/Transfer/CheckedReader.h"
 #include "Programming/Output/LaunchServiceElement.h"
 #include "Programming/Page/ElementPage.h"
 
 #include <QJsonDocument>
 #include <QMimeData>
 #include <QUrl>
-
-#include <cmath>
 
 using namespace Platform;
 
@@ -20,9 +18,6 @@ const QString duplicatedElementKey = "PageBackgroundDuplicatedElementKey";
 const QString duplicationOffsetKey = "PageBackgroundDuplicationOffset";
 using Offset = std::array<double, 2>;
 
-/// No page is larger. It is false also for what is no number.
-bool isPlausible(double coordinate) { return std::abs(coordinate) <= 1e6; }
-
 bool isOffset(const QVariant &value)
 {
     const QByteArray bytes = value.toByteArray();
@@ -30,7 +25,7 @@ bool isOffset(const QVariant &value)
     if (!isData(value) || bytes.size() != sizeof offset)
         return false;
     std::memcpy(&offset, bytes.constData(), sizeof offset);
-    return std::ranges::all_of(offset, isPlausible);
+    return std::ranges::all_of(offset, CheckedReader::isPlausible);
 }
 
 QVariantMap pageFormOf(const Blocks &blocks)
@@ -51,50 +46,36 @@ IncomingBlocks IncomingBlocks::newBlock(const QVariantMap &dictionary)
 {
     IncomingBlocks incoming;
     // Each use of a dictionary makes another block.
-    QVariantMap settings = dictionary;
+    QVariantMap settings = CheckedReader::soundElements({dictionary}).value(0).toMap();
     settings.remove("Identifier");
     if (const auto block = ActionElement::actionElementWithDictionary(settings))
         incoming.blocks_ = {block};
-    return incoming.checked();
+    return incoming;
 }
 
 IncomingBlocks IncomingBlocks::copies(const QVariantMap &pageForm)
 {
     IncomingBlocks incoming;
     incoming.scratchPage_ = std::make_shared<ElementPage>();
-    incoming.scratchPage_->buildChildren(pageForm);
+    incoming.scratchPage_->buildChildren(CheckedReader::soundElements({pageForm}).value(0).toMap());
     incoming.scratchPage_->hierarchyDidChange();
     incoming.blocks_ = incoming.scratchPage_->elements();
-    return incoming.checked();
-}
-
-IncomingBlocks IncomingBlocks::checked() const
-{
-    const QRectF bounds = boundsOfChildren(blocks_);
-    if (std::ranges::all_of(std::array{bounds.left(), bounds.top(), bounds.right(), bounds.bottom()},
-                            isPlausible))
-        return *this;
-    logFailed("isPlausible(bounds)");
-    return {};
+    return incoming;
 }
 
 IncomingBlocks IncomingBlocks::fromClipboard(const QMimeData &data)
 {
     if (!data.hasFormat(ActionElementsArchivedElementPboardType))
         return {};
-    return copies(
-        BlockDrag::dictionaryIn(data, ActionElementsArchivedElementPboardType).value_or(QVariantMap()));
+    return copies(CheckedReader::dictionaryIn(data, ActionElementsArchivedElementPboardType));
 }
 
 IncomingBlocks IncomingBlocks::fromDrag(const QMimeData &data)
 {
-    const auto dictionary = [&](const QString &type) {
-        return BlockDrag::dictionaryIn(data, type).value_or(QVariantMap());
-    };
     if (data.hasFormat(BlockDrag::newActionElementProperties))
-        return newBlock(dictionary(BlockDrag::newActionElementProperties));
+        return newBlock(CheckedReader::dictionaryIn(data, BlockDrag::newActionElementProperties));
     if (data.hasFormat(BlockDrag::duplicatedActionElements)) {
-        const QVariantMap duplicated = dictionary(BlockDrag::duplicatedActionElements);
+        const QVariantMap duplicated = CheckedReader::dictionaryIn(data, BlockDrag::duplicatedActionElements);
         return isOffset(duplicated[duplicationOffsetKey]) ? copies(duplicated[duplicatedElementKey].toMap())
                                                           : IncomingBlocks();
     }
@@ -112,6 +93,11 @@ void IncomingBlocks::moveTo(const QPointF &place) const
 
 QMimeData *clipboardDataFor(const Blocks &blocks, const QImage &picture)
 {
+    if (blocks.empty()) {
+        auto *data = new QMimeData;
+        data->setImageData(picture);
+        return data;
+    }
     const QVariantMap pageForm = pageFormOf(blocks);
     return withTextAndPicture(BlockDrag::dataWith({{ActionElementsArchivedElementPboardType, pageForm}}),
                               pageForm, picture);

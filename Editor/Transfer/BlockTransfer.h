@@ -6,8 +6,8 @@ class QMimeData;
 
 inline const QString ActionElementsArchivedElementPboardType = "ActionElementsArchivedElementPboardType";
 
-/// Blocks on their way to a page, from a menu, the clipboard or a drag. What comes from outside is checked
-/// here: whatever is not as we write it gives none.
+/// Blocks on their way to a page, from a menu, the clipboard or a drag. Whatever is not as we write it gives
+/// none.
 class IncomingBlocks
 {
 public:
@@ -28,7 +28,6 @@ public:
 
 private:
     static IncomingBlocks copies(const QVariantMap &pageForm);
-    IncomingBlocks checked() const;
 
     Blocks blocks_;
     std::shared_ptr<ElementPage> scratchPage_;

@@ -1,8 +1,11 @@
 #include "Editor/Transfer/ExportFile.h"
 
 #include "Devices/Types/KnownDevicesController.h"
+#include "Editor/Transfer/CheckedReader.h"
 #include "Editor/Transfer/ItemTransfer.h"
+#include "Platform/Folders.h"
 #include "Platform/Log.h"
+#include "Platform/Preferences.h"
 #include "Platform/PropertyLists/PropertyList.h"
 #include "Platform/PropertyLists/Values.h"
 #include "Programming/Tree/ElementController.h"
@@ -10,6 +13,7 @@
 #include "Programming/VirtualDevices/VirtualDeviceController.h"
 
 #include <QFileInfo>
+#include <QStandardPaths>
 
 using namespace Platform;
 using namespace ProgrammingItems;
@@ -92,6 +96,22 @@ QString fileNameFor(const QString &title)
     return (name.isEmpty() ? localized("Gantrix Data") : name) + ".gantx";
 }
 
+static constexpr auto folderKey = "ExportFile_LastFolder";
+
+QString usualFolder()
+{
+    for (const QString &folder : {UserDefaults::value(folderKey).toString(),
+                                  QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)})
+        if (QFileInfo(folder).isDir())
+            return folder;
+    return Folders::home();
+}
+
+void rememberFolderOf(const QString &path)
+{
+    UserDefaults::setValue(folderKey, QFileInfo(path).absolutePath());
+}
+
 namespace
 {
 
@@ -144,7 +164,7 @@ void readItems(ElementGroup &parent, const QVariantMap &content)
     for (const QVariantMap &dictionary : dictionariesIn(content["Collection"]))
         dictionaries << dictionary;
     parent.modifierHierarchyWillChange();
-    parent.buildPages(dictionaries);
+    parent.buildPages(CheckedReader::soundElements(dictionaries));
     parent.modifierHierarchyDidChange();
     parent.currentElementController()->resetElementIdentifiers(false);
 

@@ -17,6 +17,10 @@ QVariantMap contentOfDeviceTypes(const std::vector<std::shared_ptr<DeviceType>> 
 /// so it names no folder.
 QString fileNameFor(const QString &title);
 
+/// Where dialogs for such files open: the folder that was used last, at first the user's documents.
+QString usualFolder();
+void rememberFolderOf(const QString &path);
+
 /// What a file holds, not yet part of the user's programming.
 struct Import {
     /// Its one child is a disabled group with the file's items. All identifiers are new.

@@ -4,7 +4,7 @@
 #include "Editor/Shared/EditorNotifications.h"
 #include "Editor/Transfer/BlockDrag.h"
 #include "Editor/Transfer/BlockTransfer.h"
-#include "Platform/Log.h"
+#include "Editor/Transfer/CheckedReader.h"
 #include "Platform/PropertyLists/PropertyList.h"
 #include "Platform/PropertyLists/Values.h"
 #include "Programming/Configurations/ControllerPage.h"
@@ -29,15 +29,6 @@ void write(QMimeData &data, const QString &type, const QVariant &value)
 {
     if (const auto bytes = dataFromPropertyList(value))
         data.setData(type, *bytes);
-}
-
-QVariantList readArray(const QMimeData &data, const QString &type, const char *name)
-{
-    const QVariant value = propertyListFromData(data.data(type)).value_or(QVariant());
-    if (isArray(value))
-        return value.toList();
-    logNotA(name, "array");
-    return {};
 }
 
 /// Other programs get the titles.
@@ -88,7 +79,7 @@ Items draggedItems(const QMimeData &data)
 {
     const ElementController *registry = RootGroup::defaultRootGroup()->currentElementController();
     Items items;
-    for (const QVariant &each : readArray(data, ElementCollectionIdentifiersPboardType, "identifiers")) {
+    for (const QVariant &each : CheckedReader::arrayIn(data, ElementCollectionIdentifiersPboardType)) {
         const auto identifier = identifierValue(each);
         const Item item = identifier ? registry->elementForIdentifier(*identifier, true) : nullptr;
         if (item && isInProgramming(*item))
@@ -120,7 +111,8 @@ bool clipboardHasBlocks() { return clipboardHas(ActionElementsArchivedElementPbo
 QVariantList archiveOnClipboard()
 {
     const QMimeData *data = QGuiApplication::clipboard()->mimeData();
-    return data ? readArray(*data, ElementCollectionsArchivedElementPboardType, "collectionArray")
+    return data ? CheckedReader::soundElements(
+                      CheckedReader::arrayIn(*data, ElementCollectionsArchivedElementPboardType))
                 : QVariantList();
 }
 

@@ -56,7 +56,7 @@ void CategoryController::doExportSelection()
     post(EditorDelegateAboutToSave);
     if (!askForExportOptions())
         return;
-    QFileDialog dialog(listView()->window(), localized("Export"), {},
+    QFileDialog dialog(listView()->window(), localized("Export"), ExportFile::usualFolder(),
                        localized("Gantrix Data") + " (*.gantx)");
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix("gantx");
@@ -65,6 +65,7 @@ void CategoryController::doExportSelection()
         return;
 
     const QString path = dialog.selectedFiles().value(0);
+    ExportFile::rememberFolderOf(path);
     const QVariantMap content = scratchpadDictionary(exportsEverything_, exportDescription_);
     QString problem;
     if (content.isEmpty() || writePropertyListFile(path, content, &problem))

@@ -205,9 +205,7 @@ void GroupBackground::paintEvent(QPaintEvent *)
 Items GroupBackground::chosenItems() const
 {
     const auto *tile = dynamic_cast<const GroupTemplate *>(focusWidget());
-    const bool isChosen =
-        tile && as<ElementCollection>(tile->item) && group_->hasChild(tile->item.get(), false);
-    return isChosen ? Items{tile->item} : Items{};
+    return tile && group_->hasChild(tile->item.get(), false) ? Items{tile->item} : Items{};
 }
 
 void GroupBackground::keyPressEvent(QKeyEvent *event)
@@ -301,7 +299,7 @@ void GroupBackground::springOpen()
 void GroupBackground::dropEvent(QDropEvent *event)
 {
     setSpringTile(nullptr);
-    CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
+    const UndoStep step;
     if (ItemTransfer::contentOf(*event->mimeData()) == ItemTransfer::OutlineItems) {
         event->setDropAction(Qt::MoveAction);
         event->setAccepted(moveItems(itemsToTake(*event->mimeData()), *group_, {}));

@@ -2,6 +2,7 @@
 
 #include "Basics/CorvaneUndoManager.h"
 #include "Editor/Shared/Selection.h"
+#include "Editor/Transfer/BlockTransfer.h"
 #include "Editor/Transfer/ExportFile.h"
 #include "Editor/Workspace/CollectionWSController.h"
 #include "Programming/Page/ElementPage.h"
@@ -156,7 +157,7 @@ void GroupPageController::followSelection()
 void GroupPageController::toggleEnabledState(const Item &item)
 {
     const Items selected = chosenItems();
-    CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
+    const UndoStep step;
     setEnabled(std::ranges::count(selected, item) ? selected : Items{item}, !areAllEnabled({item}));
     followProgramming();
 }
@@ -193,7 +194,7 @@ Qt::DropAction GroupPageController::validateDrop(const QMimeData &data, const Dr
 
 bool GroupPageController::acceptDrop(const QMimeData &data, const DropPlace &place)
 {
-    CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
+    const UndoStep step;
     const ItemTransfer::Content content = ItemTransfer::contentOf(data);
     if (content == ItemTransfer::Blocks)
         return dropBlocks(data, place.item, {});
@@ -215,6 +216,8 @@ bool GroupPageController::acceptDrop(const QMimeData &data, const DropPlace &pla
 bool GroupPageController::dropBlocks(const QMimeData &data, const Item &item,
                                      const std::optional<QPoint> &globalPosition)
 {
+    if (IncomingBlocks::fromDrag(data).isEmpty())
+        return false;
     const Group group = as<ElementGroup>(item);
     select({group ? createPage(*group) : item});
     return host_.currentPane().acceptBlocks(data, globalPosition);

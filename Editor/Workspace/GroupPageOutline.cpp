@@ -232,9 +232,7 @@ void GroupPageOutline::keyPressEvent(QKeyEvent *event)
         Commands::perform(Command::Delete, this);
     else if (event->key() == Qt::Key_Escape)
         Commands::perform(Command::DeselectAll, this);
-    else if (event->key() == Qt::Key_Space && !event->modifiers() && currentIndex().isValid())
-        delegate_.toggleEnabledState(model_.itemAt(currentIndex()));
-    else
+    else if (event->key() != Qt::Key_Space || event->modifiers()) // it is held to scroll the page
         QTreeView::keyPressEvent(event);
 }
 

@@ -90,7 +90,7 @@ void ItemCommands::fillConfigurationMenu(QMenu &menu)
             title += formatted(" #%lu", device->index());
         menu.addAction(title.replace('&', "&&"), [this, device] {
             if (const Item page = ControllerPage::controllerPageWithDevice(*device)) {
-                CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
+                const UndoStep step;
                 shownGroup()->doAddChildren({page});
                 didChangeItems({page});
             }

@@ -256,9 +256,10 @@ std::shared_ptr<ElementPage> ActionElement::page() const { return as<ElementPage
 
 void ActionElement::doSetLocationInWorkspace(const QPointF &location)
 {
+    const UndoStep step;
     restoreProperties({{"Location", stringFromPoint(location)}});
-    connections_.discoverConnections();
-    CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
+    if (ConnectionController *controller = connectionController())
+        controller->doJoinElements({shared(this)}, true);
 }
 
 QVariant ActionElement::locationProperty() const { return stringFromPoint(locationInWorkspace_); }
@@ -456,7 +457,7 @@ void ActionElement::settingChanged(const Setting &setting)
 bool ActionElement::doChange(const QString &property, const QVariant &value)
 {
     const PageController::Settling settling;
-    // Wires to inputs that the change takes away are cut as part of the same step, so that undoing it brings
+    // Wires to points that the change takes away are cut as part of the same step, so that undoing it brings
     // them back.
     const Setting *setting = settingForProperty(property);
     ConnectionController *controller = connectionController();
@@ -466,11 +467,14 @@ bool ActionElement::doChange(const QString &property, const QVariant &value)
             return false;
         const QVariant current = setting->field.value(*this);
         setting->field.change(*this, admitted, 0);
-        const size_t remaining = inputRows().size();
+        const size_t inputsLeft = inputRows().size(), outputsLeft = outputRows().size();
         setting->field.change(*this, current, 0);
         ConnectionController::Changes cuts;
-        for (size_t i = remaining; i < connections_.inputCount(); ++i)
+        for (size_t i = inputsLeft; i < connections_.inputCount(); ++i)
             cuts.push_back({&input(i), nullptr});
+        for (size_t i = outputsLeft; i < connections_.outputCount(); ++i)
+            for (InputConnection *fed : output(i).inputConnections())
+                cuts.push_back({fed, nullptr});
         controller->doChangeWires(cuts);
     }
     return CorvaneElement::doChange(property, value);

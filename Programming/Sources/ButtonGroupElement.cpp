@@ -199,8 +199,8 @@ void ButtonGroupElement::doRequire(const TypeIDs &typeIDs, RequiredState state)
         list.removeIf([&](qint64 typeID) { return typeIDs.contains(typeID); });
         return listOf(state == stateOfList ? list + typeIDs : list);
     };
+    const UndoStep step;
     restoreProperties({{onKey, changed(onTypeIDs_, Pressed)}, {offKey, changed(offTypeIDs_, Released)}});
-    CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector();
 }
 
 void ButtonGroupElement::getOutputValueMinimum(qint32 &minimum, qint32 &maximum) const

@@ -98,28 +98,17 @@ void ConnectionController::pointsDidMove(const ElementConnections &connections)
 
 void ConnectionController::registerConnections(const ElementConnections &connections)
 {
-    bool isNew = false;
     const auto add = [&](auto &registry, const auto &points) {
         for (const auto &point : points) {
             if (point->registration_)
                 continue;
             point->registration_ = ++lastRegistration_;
             registry.emplace_hint(registry.end(), point->registration_, point.get());
-            isNew = true;
         }
     };
     add(inputs_, connections.inputs());
     add(outputs_, connections.outputs());
     pointsDidMove(connections);
-    if (!isNew || !automatically_)
-        return;
-    const PageController::Settling settling;
-    for (const auto &input : connections.inputs())
-        join(*input);
-    for (const auto &output : connections.outputs())
-        for (InputConnection *input :
-             pointsAt<InputConnection>(output->type(), output->locationInWorkspace()))
-            join(*input);
 }
 
 void ConnectionController::unregisterConnections(const ElementConnections &connections)
@@ -226,20 +215,6 @@ std::vector<OutputConnection *> ConnectionController::outputs() const
     return all;
 }
 
-void ConnectionController::join(InputConnection &input)
-{
-    OutputConnection *output = outputWithType(input.type(), input.locationInWorkspace());
-    if (output && output != input.outputConnection())
-        connectInput(input, output, true);
-}
-
-void ConnectionController::updateConnections()
-{
-    const PageController::Settling settling;
-    for (const auto &[number, input] : inputs_)
-        join(*input);
-}
-
 // The map of wires
 
 QVariantMap ConnectionController::dictRepresentation() const
@@ -299,23 +274,23 @@ bool ConnectionController::doChangeWires(const Changes &changes)
     if (before.empty() || programRole() != ProgramRole::Editor)
         return !before.empty();
 
-    const auto undoManager = CorvaneUndoManager::currentUndoManager();
-    undoManager->registerUndo(shared_from_this(), "doChangeWires", [this, before] {
-        const auto pointsOf = [this](const RememberedPoint &point) {
-            const auto element = point.element.lock();
-            return element && element->connectionController() == this ? &element->connections() : nullptr;
-        };
-        Changes back;
-        for (auto wire = before.rbegin(); wire != before.rend(); ++wire) {
-            const ElementConnections *fed = pointsOf(wire->first);
-            const ElementConnections *feeding = pointsOf(wire->second);
-            if (InputConnection *input = fed ? fed->inputAtIndex(wire->first.index) : nullptr)
-                back.push_back({input, feeding ? feeding->outputAtIndex(wire->second.index) : nullptr});
-        }
-        doChangeWires(back);
-    });
     // Each edit remembers only its own wires, so none may be taken for a repetition of the last.
-    undoManager->clearLastTargetAndSelector();
+    const UndoStep step;
+    CorvaneUndoManager::currentUndoManager()->registerUndo(
+        shared_from_this(), "doChangeWires", [this, before] {
+            const auto pointsOf = [this](const RememberedPoint &point) {
+                const auto element = point.element.lock();
+                return element && element->connectionController() == this ? &element->connections() : nullptr;
+            };
+            Changes back;
+            for (auto wire = before.rbegin(); wire != before.rend(); ++wire) {
+                const ElementConnections *fed = pointsOf(wire->first);
+                const ElementConnections *feeding = pointsOf(wire->second);
+                if (InputConnection *input = fed ? fed->inputAtIndex(wire->first.index) : nullptr)
+                    back.push_back({input, feeding ? feeding->outputAtIndex(wire->second.index) : nullptr});
+            }
+            doChangeWires(back);
+        });
     return true;
 }
 
@@ -369,6 +344,28 @@ bool ConnectionController::doMoveOutputFromInput(InputConnection &input, const Q
     if (target && !target->outputConnection())
         changes.push_back({target, source});
     return doChangeWires(changes);
+}
+
+void ConnectionController::doJoinElements(const std::vector<std::shared_ptr<ActionElement>> &elements,
+                                          bool replaceExisting)
+{
+    const PageController::Settling settling;
+    Elements together;
+    for (const auto &element : elements)
+        together.insert(element.get());
+    const auto isOfAnother = [&](const SingleConnection *point) {
+        return point && !together.contains(&point->element());
+    };
+    for (const auto &element : elements) {
+        for (const auto &input : element->connections().inputs())
+            if (const QPointF place = input->locationInWorkspace();
+                isOfAnother(outputWithType(input->type(), place)))
+                doAssignInput(*input, place, false, replaceExisting);
+        for (const auto &output : element->connections().outputs())
+            if (const QPointF place = output->locationInWorkspace();
+                isOfAnother(inputWithType(output->type(), place)))
+                doAssignOutput(*output, place, false, replaceExisting);
+    }
 }
 
 template <class Condition>

@@ -28,8 +28,7 @@ public:
     /// then.
     static inline quint64 wiring = 1;
 
-    /// Whether registering a point wires it to what it lies on, and changes settle. Off while a page is
-    /// built.
+    /// Whether changes settle. Off while a page is built.
     void setAutomaticallyUpdateRegisteredConnections(bool automatically) { automatically_ = automatically; }
     void registerConnections(const ElementConnections &connections);
     void unregisterConnections(const ElementConnections &connections);
@@ -52,9 +51,6 @@ public:
     std::vector<InputConnection *> inputs() const;
     std::vector<OutputConnection *> outputs() const;
 
-    /// Wires every input to the output that it lies on. Cuts nothing.
-    void updateConnections();
-
     QVariantMap dictRepresentation() const;
     /// Makes the wires match the map. Answers whether one changed.
     bool resolveConnectionsFromDict(const QVariantMap &map);
@@ -70,6 +66,9 @@ public:
                         bool allowDisconnect, bool replaceExisting);
     /// Moves a wire's end. Dropped on nothing or on an occupied input, the wire goes.
     bool doMoveOutputFromInput(InputConnection &input, const QPointF &toInputAtWorkspaceLocation);
+    /// Wires the points of blocks that have just been put down to those of other blocks that they lie on.
+    /// Nothing else joins points by their places, so a wire that was cut stays cut.
+    void doJoinElements(const std::vector<std::shared_ptr<ActionElement>> &elements, bool replaceExisting);
     void doDisconnectElements(const Elements &elements);
     /// Cuts the wires between the blocks and all others.
     void doIsolateElementConnections(const Elements &elements);
@@ -93,7 +92,6 @@ private:
     std::vector<Point *> pointsAt(ConnectionType type, const QPointF &location) const;
     void leaveSpot(const SingleConnection &connection);
 
-    void join(InputConnection &input);
     Changes changesTo(const QVariantMap &map) const;
     template <class Condition>
     Changes cutsWhere(const Condition &condition) const;

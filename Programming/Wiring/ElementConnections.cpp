@@ -97,17 +97,6 @@ void ElementConnections::unregisterConnections()
         controller->unregisterConnections(*this);
 }
 
-void ElementConnections::discoverConnections()
-{
-    ConnectionController *controller = element_.connectionController();
-    if (!controller)
-        return;
-    for (const auto &input : inputs_)
-        controller->doAssignInput(*input, input->locationInWorkspace(), false, true);
-    for (const auto &output : outputs_)
-        controller->doAssignOutput(*output, output->locationInWorkspace(), false, true);
-}
-
 void ElementConnections::invalidateInputValues()
 {
     for (const auto &input : inputs_)

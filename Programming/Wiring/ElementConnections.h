@@ -36,8 +36,6 @@ public:
 
     void registerConnections();
     void unregisterConnections();
-    /// Wires points that now lie exactly on others, as an undoable edit.
-    void discoverConnections();
     void invalidateInputValues();
     void invalidateOutputValues();
 

@@ -183,8 +183,8 @@ TEST_F(WorkspaceWindow, ACheckBoxSwitchesItsRowOrAllSelectedOnes)
     click(row("A", OutlineModel::Enabled));
     EXPECT_EQ(shape(), "-A[a1,a2,a3,B[b1]],-C[c1],-p");
     EXPECT_EQ(selected(), "A,C");
-    press(Qt::Key_Space);
-    EXPECT_EQ(shape(), "A[a1,a2,a3,B[b1]],C[c1],-p");
+    press(Qt::Key_Space); // is for scrolling the page
+    EXPECT_EQ(shape(), "-A[a1,a2,a3,B[b1]],-C[c1],-p");
 }
 
 TEST_F(WorkspaceWindow, RowsAndTilesHaveTheSameMenu)

@@ -58,7 +58,7 @@ TEST_F(ConnectionControllerTest, WiresPointsThatMeetExactly)
     EXPECT_TRUE(input("b", 1).colocatedWithOutputConnection());
     programming.block("y").moveToWorkspaceLocation(input("a").locationInWorkspace() -
                                                    output("y").locationInElement() + QPointF(0, 1e-12));
-    controller.updateConnections();
+    controller.doJoinElements({shared(&programming.block("y"))}, true);
     EXPECT_EQ(wires(), "x>b:1");
 
     undo->undo();
