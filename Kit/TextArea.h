@@ -12,11 +12,23 @@ class BasicTextArea : public Field
 public:
     using Field::Field;
 
+    /// Before the text comes in. Qt seeks the end of a word anew for each line, which for a word of megabytes
+    /// takes half a minute.
+    void prepareFor(const QString &text)
+    {
+        qsizetype length = 0;
+        for (const QChar character : text)
+            if ((length = character.isSpace() ? 0 : length + 1) > 10'000)
+                return this->setWordWrapMode(QTextOption::WrapAnywhere);
+    }
+
 protected:
     void insertFromMimeData(const QMimeData *source) override
     {
-        if (source && !source->formats().isEmpty())
-            Field::insertFromMimeData(source);
+        if (!source || source->formats().isEmpty())
+            return;
+        prepareFor(source->text());
+        Field::insertFromMimeData(source);
     }
 };
 

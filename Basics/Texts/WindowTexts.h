@@ -27,6 +27,14 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "New Page"),
 
     // Start, quit and the main window
+    QT_TRANSLATE_NOOP("Gantrix", "Some of your programming could not be read and was left out."),
+    QT_TRANSLATE_NOOP("Gantrix", "Your programming could not be read."),
+    QT_TRANSLATE_NOOP("Gantrix", "No copy of the file could be kept. Saving replaces it."),
+    QT_TRANSLATE_NOOP("Gantrix", "The file is kept as it was, in %@."),
+    QT_TRANSLATE_NOOP("Gantrix", "Gantrix was ended before your changes were saved."),
+    QT_TRANSLATE_NOOP(
+        "Gantrix", "Your programming with these changes is kept in %@. Import that file to get them back."),
+    QT_TRANSLATE_NOOP("Gantrix", "The programming as it was when Gantrix was ended without saving."),
     QT_TRANSLATE_NOOP("Gantrix", "Your changes could not be saved."),
     QT_TRANSLATE_NOOP("Gantrix", "The device types could not be written."),
     QT_TRANSLATE_NOOP("Gantrix", "The settings could not be written to %@."),
@@ -45,8 +53,10 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "Add Building Block"),
     QT_TRANSLATE_NOOP("Gantrix", "Enable Page"),
     QT_TRANSLATE_NOOP("Gantrix", "Isolate Selection"),
-    QT_TRANSLATE_NOOP("Gantrix", "Copy Picture of Page"), QT_TRANSLATE_NOOP("Gantrix", "Add Building Block"),
-    QT_TRANSLATE_NOOP("Gantrix", "Enable Page"), QT_TRANSLATE_NOOP("Gantrix", "Isolate Selection"),
+    QT_TRANSLATE_NOOP("Gantrix", "Copy Picture of Page"),
+    QT_TRANSLATE_NOOP("Gantrix", "Add Building Block"),
+    QT_TRANSLATE_NOOP("Gantrix", "Enable Page"),
+    QT_TRANSLATE_NOOP("Gantrix", "Isolate Selection"),
     QT_TRANSLATE_NOOP("Gantrix", "Reset Building Blocks"),
 
     // The palette

@@ -7,6 +7,7 @@
 #include "Editor/Application/MenuBar.h"
 #include "Editor/Shared/Alerts.h"
 #include "Editor/Shared/Commands.h"
+#include "Editor/Shared/FirstPlaces.h"
 #include "Editor/Workspace/CollectionWSController.h"
 #include "Editor/Workspace/WorkspaceView.h"
 #include "Kit/Layout.h"
@@ -28,7 +29,6 @@ namespace
 {
 
 constexpr auto frameKey = "EditorController_WindowFrame";
-constexpr QSize usualSize{1080, 788};
 enum Tag { MasterTag = 1000, HelperTag, DriverTag };
 
 EditorController *theController = nullptr;
@@ -82,13 +82,9 @@ EditorController::EditorController(const HelperController &helper)
 
     if (restoreGeometry(UserDefaults::value(frameKey).toByteArray()))
         return;
-    // The first time it leaves room at its right for an inspector and a palette.
-    constexpr int widthOfToolWindows = 570, narrowest = 840;
-    const QRect room = screen()->availableGeometry();
-    const int widest = std::max(narrowest, room.width() - widthOfToolWindows);
-    resize(usualSize.boundedTo({widest, room.height()}).boundedTo(room.size() * 0.9));
-    move(room.left() + std::max(0, room.width() - widthOfToolWindows - width()) / 2,
-         room.top() + (room.height() - height()) / 3);
+    const QRect place = FirstPlaces::mainWindow(screen()->availableGeometry());
+    resize(place.size());
+    move(place.topLeft());
 }
 
 EditorController::~EditorController()

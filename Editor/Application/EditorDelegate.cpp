@@ -10,6 +10,7 @@
 #include "Editor/Application/AboutWindow.h"
 #include "Editor/Application/EditorController.h"
 #include "Editor/Application/HelpMenu.h"
+#include "Editor/Application/UnsavedWork.h"
 #include "Editor/DeviceActivity/DeviceActivityController.h"
 #include "Editor/ImageViewer/ImageViewerController.h"
 #include "Editor/Inspector/InfoController.h"
@@ -30,6 +31,7 @@
 #include "Peribus/Peribus.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
+#include "Programming/Tree/ProgrammingDocument.h"
 #include "Programming/Tree/RootGroup.h"
 
 #include <QApplication>
@@ -83,6 +85,8 @@ EditorDelegate::~EditorDelegate()
         mainLoop().endModal();
     if (!mainWindow_)
         return;
+    UnsavedWork::whenDisplayIsLost({});
+    keepUnsavedWork();
     mainWindow_->storeWindowState();
     for (const auto &windows : toolWindows_)
         windows->store();
@@ -144,6 +148,22 @@ void EditorDelegate::finishStartup()
     splashWindow_.reset();
     followSession();
     followDesktop();
+    tellOfKeptFiles();
+}
+
+void EditorDelegate::tellOfKeptFiles()
+{
+    for (const auto &[path, isPartlyRead] : ProgrammingDocument::takeFilesKeptAside()) {
+        showAlert(isPartlyRead ? localized("Some of your programming could not be read and was left out.")
+                               : localized("Your programming could not be read."),
+                  path.isEmpty() ? localized("No copy of the file could be kept. Saving replaces it.")
+                                 : localized("The file is kept as it was, in %@.", path));
+    }
+    if (const QString path = UnsavedWork::takeKeptFile(); !path.isEmpty())
+        showAlert(
+            localized("Gantrix was ended before your changes were saved."),
+            localized("Your programming with these changes is kept in %@. Import that file to get them back.",
+                      path));
 }
 
 /// Each kind of tool window that can be open several times adds its `ToolWindowList` to `toolWindows_` here,
@@ -223,15 +243,13 @@ void EditorDelegate::followDesktop()
         if (std::exchange(isActive_, isActive) != isActive)
             post(isActive ? CorvaneDidBecomeActiveNotification : CorvaneWillResignActiveNotification, this);
     });
-    // The user logs out.
     connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager &manager) {
         takeInEdits();
-        if (!undoManager().dirty() || !manager.allowsInteraction())
-            return;
-        const int answer = mainWindow_->alertToHandleUnsavedChanges()->exec();
-        if (answer != QMessageBox::Discard && (answer != QMessageBox::Save || !saveDocument()))
+        // Asking for leave to ask holds up the session.
+        if (undoManager().dirty() && !sessionWillEnd(manager.allowsInteraction()))
             manager.cancel();
     });
+    UnsavedWork::whenDisplayIsLost([this] { keepUnsavedWork(); });
 }
 
 /// Tells the main loop when a menu is open or a dialog holds up the whole editor.
@@ -271,6 +289,31 @@ bool EditorDelegate::saveDocument()
         return false;
     }
     undoManager().setClean();
+    UnsavedWork::forget();
+    return true;
+}
+
+void EditorDelegate::keepUnsavedWork()
+{
+    post(EditorDelegateAboutToSave);
+    if (undoManager().dirty() && !discardsChanges_)
+        UnsavedWork::keep();
+    else
+        UnsavedWork::forget();
+}
+
+bool EditorDelegate::sessionWillEnd(bool mayAsk)
+{
+    if (!mayAsk) {
+        keepUnsavedWork();
+        return true;
+    }
+    if (unsavedChangesAlert_)
+        unsavedChangesAlert_->reject();
+    const int answer = mainWindow_->alertToHandleUnsavedChanges()->exec();
+    if (answer != QMessageBox::Discard)
+        return answer == QMessageBox::Save && saveDocument();
+    undoManager().setClean(); // the session goes on to close the window, which must not ask again
     return true;
 }
 
@@ -285,7 +328,8 @@ void EditorDelegate::terminate()
     unsavedChangesAlert_ = mainWindow_->alertToHandleUnsavedChanges();
     connect(unsavedChangesAlert_, &QDialog::finished, this, [this](int answer) {
         unsavedChangesAlert_ = nullptr;
-        if (answer == QMessageBox::Discard || (answer == QMessageBox::Save && saveDocument()))
+        discardsChanges_ = answer == QMessageBox::Discard;
+        if (discardsChanges_ || (answer == QMessageBox::Save && saveDocument()))
             mainLoop().stop();
     });
     unsavedChangesAlert_->open();

@@ -29,6 +29,8 @@ public:
     bool saveDocument();
     /// Asks first when there are changes.
     void terminate();
+    /// The user logs out. Answers whether that may go on.
+    bool sessionWillEnd(bool mayAsk);
 
 private:
     void startUp();
@@ -39,7 +41,9 @@ private:
     void offerCommands();
     void followSession();
     void followDesktop();
+    void tellOfKeptFiles();
     void takeInEdits();
+    void keepUnsavedWork();
     bool eventFilter(QObject *watched, QEvent *event) override;
 
     HelperController helper_;
@@ -49,6 +53,7 @@ private:
     QPointer<GXAboutWindow> aboutWindow_;
     QPointer<QMessageBox> unsavedChangesAlert_;
     std::set<const QObject *> modalWindows_; ///< and open menus
+    bool discardsChanges_ = false;           ///< the user has said so
     bool isSuspended_ = false;
     bool isActive_ = false;
     ToolTipFilter toolTips_;

@@ -7,8 +7,9 @@
 #include "Platform/Linux/LinuxKeyCodes.h"
 #include "Platform/Machine.h"
 
-#include <QCoreApplication>
+#include <QGuiApplication>
 #include <QKeyEvent>
+#include <QWindow>
 
 #include <set>
 
@@ -63,7 +64,11 @@ std::optional<SingleKeyEvent> keyOfWindowEvent(const QKeyEvent &event)
 
 bool KeyCapture::isAnyRunning() { return !runningCaptures.empty(); }
 
-KeyCapture::~KeyCapture() { runningCaptures.erase(this); }
+KeyCapture::~KeyCapture()
+{
+    runningCaptures.erase(this);
+    grab(nullptr);
+}
 
 void KeyCapture::start()
 {
@@ -72,6 +77,8 @@ void KeyCapture::start()
     runningCaptures.insert(this);
     listener_.start();
     qApp->installEventFilter(this);
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, &KeyCapture::focusWindowChanged);
+    grab(QGuiApplication::focusWindow());
 }
 
 void KeyCapture::stop()
@@ -82,7 +89,35 @@ void KeyCapture::stop()
     listener_.stop();
     windowKeys_.clear();
     endTimer_.invalidate();
+    heldKeys_.clear();
     qApp->removeEventFilter(this);
+    qApp->disconnect(this);
+    grab(nullptr);
+}
+
+/// Only X11 lets a program have the keyboard to itself.
+void KeyCapture::grab(QWindow *window)
+{
+    if (grabbing_)
+        grabbing_->setKeyboardGrabEnabled(false);
+    grabbing_ = window && QGuiApplication::platformName() == "xcb" ? window : nullptr;
+    if (grabbing_)
+        grabbing_->setKeyboardGrabEnabled(true);
+}
+
+/// A click on another program gives that the keyboard, and with it the releases of the keys that are down.
+void KeyCapture::focusWindowChanged(QWindow *window)
+{
+    grab(window);
+    if (!window)
+        releaseHeldKeys();
+}
+
+void KeyCapture::releaseHeldKeys()
+{
+    takeWindowKeys();
+    while (isRunning_ && !heldKeys_.empty())
+        deliver(keyEvent(heldKeys_.back().usage(), heldKeys_.back().usagePage(), false));
 }
 
 void KeyCapture::stopAfter(SingleKeyEvent press)
@@ -135,6 +170,11 @@ void KeyCapture::takeWindowKeys()
 
 void KeyCapture::deliver(SingleKeyEvent event)
 {
+    std::erase_if(heldKeys_, [&](SingleKeyEvent held) {
+        return held.usage() == event.usage() && held.usagePage() == event.usagePage();
+    });
+    if (event.keyPressed())
+        heldKeys_.push_back(event);
     if (isRunning_)
         handler_(event);
     else if (lastKey_ && !event.keyPressed() && event.usage() == lastKey_->usage())

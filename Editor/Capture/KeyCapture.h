@@ -5,13 +5,17 @@
 #include "Programming/Output/SingleKeyEvent.h"
 
 #include <QObject>
+#include <QPointer>
 
 #include <deque>
+
+class QWindow;
 
 /// Tells of the keys that the user presses and releases, and keeps them from acting on the editor meanwhile.
 ///
 /// Keys come from the devices. Some keyboards are no such device, as in many laptops, or can't be opened:
-/// their keys are taken as the windows get them.
+/// their keys are taken as the windows get them. The keyboard is grabbed, or the desktop would act on
+/// Alt+Tab.
 class KeyCapture : public QObject
 {
 public:
@@ -27,16 +31,22 @@ public:
     void stop();
     /// Stops, but the windows hear of no key until this one is up: they learn of its press only after us.
     void stopAfter(SingleKeyEvent press);
+    /// Tells of a release for each key that is still down, the last one first.
+    void releaseHeldKeys();
 
 private:
     bool eventFilter(QObject *receiver, QEvent *event) override;
     void deviceEvent(const HIDValueEvent &event, const HIDElement &element);
+    void grab(QWindow *window);
+    void focusWindowChanged(QWindow *window);
     void takeWindowKeys();
     void deliver(SingleKeyEvent event);
 
     const Filter filter_;
     const Handler handler_;
     bool isRunning_ = false;
+    QPointer<QWindow> grabbing_;
+    std::vector<SingleKeyEvent> heldKeys_;
     std::optional<SingleKeyEvent> lastKey_;
     ControlListener listener_{ControlListener::AllDevices,
                               [this](const UsedControl &used) { deviceEvent(used.event, used.element); }};

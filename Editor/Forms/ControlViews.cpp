@@ -269,6 +269,7 @@ public:
         if (value.toString() == shown_)
             return;
         const QSignalBlocker quiet(field_);
+        field_->prepareFor(value.toString());
         field_->setPlainText(shown_ = value.toString());
         field_->moveCursor(field_->hasFocus() ? QTextCursor::End : QTextCursor::Start);
     }
@@ -289,7 +290,15 @@ private:
     {
         if (event->type() == QEvent::FocusOut)
             UndoStep::begin();
-        return false;
+        // Tab is typed, Ctrl+Tab leads on, and Shift+Tab back as everywhere.
+        const auto *key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
+        if (!key || key->key() != Qt::Key_Tab || key->modifiers() & ~Qt::ControlModifier)
+            return false;
+        if (key->modifiers())
+            focusNextChild();
+        else
+            field_->insertPlainText("\t");
+        return true;
     }
 
     TextArea *field_ = new TextArea;

@@ -8,6 +8,7 @@
 #include "Editor/Page/PageSelection.h"
 #include "Editor/Shared/Commands.h"
 #include "Editor/Shared/EditorNotifications.h"
+#include "Editor/Shared/FirstPlaces.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
 #include "Kit/VXPathDropView.h"
@@ -16,8 +17,8 @@
 
 #include <QApplication>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QPainter>
-#include <QScreen>
 #include <QScrollArea>
 #include <QStackedWidget>
 
@@ -29,7 +30,6 @@ namespace
 {
 
 constexpr auto panelKey = "PanelSelection";
-constexpr QSize firstSize{PropertiesController::formWidth + 2 * edge, 450};
 
 /// Says why there is nothing else to see.
 class Explanation : public QLabel
@@ -90,15 +90,8 @@ InfoController::InfoController(QWidget *mainWindow)
     connect(helpButton_, &QToolButton::clicked, this,
             [this] { openHelpBook(helpFor(selectedObjects_).anchor, parentWidget()); });
 
-    setMinimumWidth(firstSize.width());
-    resize(firstSize);
-    if (mainWindow) {
-        // At the right of the main window, or as far right as the screen goes.
-        const QRect room = mainWindow->screen()->availableGeometry();
-        const QRect beside = mainWindow->frameGeometry();
-        move(std::min(beside.right() + edge, room.right() - width()),
-             std::max(std::min(beside.bottom(), room.bottom()) - height() - 4 * edge, room.top()));
-    }
+    setMinimumWidth(PropertiesController::formWidth + 2 * edge);
+    takeFirstPlace(FirstPlaces::inspector);
 
     const auto observe = [this](const NotificationName &name, void (InfoController::*operation)()) {
         observations_.observe(name, [=, this](const Notification &) { (this->*operation)(); });
@@ -124,7 +117,13 @@ std::unique_ptr<ToolWindowList> InfoController::restoreWindows(QWidget *mainWind
 {
     auto windows = std::make_unique<ToolWindowList>("EditorDelegate_InspectorWindowState",
                                                     [mainWindow] { return new InfoController(mainWindow); });
-    const auto show = [list = windows.get()](int tag) { return [=] { list->showContent(tag); }; };
+    // Alt+Tab passes over tool windows, so this is the keyboard's way in. Escape leads out.
+    const auto show = [list = windows.get()](int tag) {
+        return [=] {
+            list->showContent(tag);
+            list->windows().front()->activateWindow();
+        };
+    };
     Commands::offer(mainWindow, {{Command::NewInspector, show(0)},
                                  {Command::ShowProperties, show(Properties)},
                                  {Command::ShowNote, show(Note)},
@@ -192,6 +191,14 @@ void InfoController::changeEvent(QEvent *event)
     if (event->type() == QEvent::ActivationChange && QApplication::activeWindow() == this && !focusWidget())
         setFocus();
     ToolWindow::changeEvent(event);
+}
+
+void InfoController::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape && parentWidget())
+        parentWidget()->activateWindow();
+    else
+        ToolWindow::keyPressEvent(event);
 }
 
 void InfoController::closeEvent(QCloseEvent *) { aboutToSave(); }

@@ -267,6 +267,7 @@ void NoteView::updateText()
     const int anchor = text_->textCursor().anchor(), position = text_->textCursor().position();
     const bool isRestyled = text.string() == textOf(*text_->document()).string();
     text_->clear();
+    static_cast<NoteField *>(text_)->prepareFor(text.string());
     QTextCursor cursor(text_->document());
     const auto start = [&](const TextStyle &style) {
         const auto [characters, paragraph] = formatsOf(style);
@@ -378,8 +379,19 @@ void NoteView::open(QDialog *dialog)
 void NoteView::chooseFont()
 {
     auto *dialog = new QFontDialog(NoteBox::fontToChoose(styleAtCursor()), this);
-    connect(dialog, &QFontDialog::fontSelected, this, [this](const QFont &chosen) {
-        restyle([&](TextStyle &style) { NoteBox::takeChosenFont(style, chosen); });
+    TextStyle offered;
+    NoteBox::takeChosenFont(offered, dialog->currentFont());
+    connect(dialog, &QFontDialog::fontSelected, this, [=, this](const QFont &font) {
+        TextStyle chosen;
+        NoteBox::takeChosenFont(chosen, font);
+        // Only what the user changed: the text may be bold here and italic there.
+        restyle([&](TextStyle &style) {
+            const auto take = [&](auto... members) {
+                ((style.*members = (chosen.*members == offered.*members ? style : chosen).*members), ...);
+            };
+            take(&TextStyle::fontName, &TextStyle::fontSize, &TextStyle::bold, &TextStyle::italic,
+                 &TextStyle::underlined, &TextStyle::struckOut);
+        });
     });
     open(dialog);
 }

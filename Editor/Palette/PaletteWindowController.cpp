@@ -6,11 +6,13 @@
 #include "Editor/Palette/PaletteList.h"
 #include "Editor/Palette/PaletteLiveController.h"
 #include "Editor/Shared/Commands.h"
+#include "Editor/Shared/FirstPlaces.h"
 #include "Kit/Layout.h"
 #include "Platform/PropertyLists/Values.h"
 
 #include <QComboBox>
-#include <QScreen>
+#include <QCoreApplication>
+#include <QKeyEvent>
 #include <QStackedLayout>
 
 using namespace Platform;
@@ -39,8 +41,6 @@ constexpr auto sourceSplitViewKey = "SourceSplitViewState";
 constexpr auto objectsSplitViewKey = "ObjectsSplitViewState";
 constexpr auto liveSplitViewKey = "LiveSplitViewState";
 constexpr auto panelKey = "PanelSelection";
-
-constexpr QSize usualSize(256, 640);
 
 class PaletteWindows : public ToolWindowList
 {
@@ -99,22 +99,19 @@ PaletteWindowController::PaletteWindowController(QWidget *mainWindow)
     sources_->setFocus();
 
     setMinimumWidth(208); // a block beside a scroll bar
-    resize(usualSize.boundedTo(screen()->availableSize() * 0.9));
-    const int lastDivider = height() - 190;
-    sources_->setDividerPositions({106, lastDivider});
+    takeFirstPlace(FirstPlaces::palette);
+    const int lastDivider = height() - std::min(190, height() * 2 / 5);
+    sources_->setDividerPositions({std::min(106, height() / 5), lastDivider});
     objects_->setDividerPositions({lastDivider});
     live_->setDividerPositions({lastDivider});
-    if (mainWindow)
-        placeBeside(*mainWindow);
 }
 
-/// The first inspector has the main window's right side. Where the screen is too narrow for all three, the
-/// palette covers a part of the inspector rather than of the page.
-void PaletteWindowController::placeBeside(const QWidget &mainWindow)
+/// Under Wayland the palette can't hand the keyboard back, and Delete is still meant for the page.
+void PaletteWindowController::keyPressEvent(QKeyEvent *event)
 {
-    const QRect room = mainWindow.screen()->availableGeometry(), main = mainWindow.frameGeometry();
-    constexpr int gap = 12, inspectorWidth = 272;
-    move(std::min(main.right() + gap + inspectorWidth + gap, room.right() - width()), main.top());
+    if (QWidget *working = parentWidget() ? parentWidget()->focusWidget() : nullptr;
+        working && working->window() != this)
+        QCoreApplication::sendEvent(working, event);
 }
 
 void PaletteWindowController::showContent(int tag)

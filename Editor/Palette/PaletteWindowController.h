@@ -27,7 +27,7 @@ public:
     void showContent(int tag) override;
 
 private:
-    void placeBeside(const QWidget &mainWindow);
+    void keyPressEvent(QKeyEvent *event) override;
 
     QComboBox *const popUp_;
     QStackedLayout *const panels_;

@@ -22,6 +22,19 @@ namespace
 constexpr double margin = 6;
 constexpr QMarginsF margins(margin, margin, margin, margin);
 
+/// Laying out megabytes takes seconds, at each repaint too, and no screen shows that much.
+AttributedText shownPartOf(const AttributedText &text)
+{
+    qsizetype room = 20'000;
+    AttributedText shown;
+    for (const auto &[string, style] : text.runs()) {
+        shown.append(string.size() > room ? string.first(room) + u'…' : string, style);
+        if ((room -= string.size()) < 0)
+            break;
+    }
+    return shown;
+}
+
 /// Wraps a long line so that the box gets about six times as wide as high.
 std::shared_ptr<QTextDocument> laidOut(const AttributedText &text, const QSizeF &maximum)
 {
@@ -31,7 +44,7 @@ std::shared_ptr<QTextDocument> laidOut(const AttributedText &text, const QSizeF 
     QTextOption option;
     option.setWrapMode(QTextOption::WordWrap);
     document->setDefaultTextOption(option);
-    NoteBox::fill(*document, text);
+    NoteBox::fill(*document, shownPartOf(text));
 
     double width = std::ceil(document->size().width());
     if (const double ratio = width / document->size().height(); ratio >= 8)

@@ -7,6 +7,7 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QScreen>
 
 namespace
 {
@@ -22,7 +23,9 @@ ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, Qt::Tool)
     activity_.observe(CorvaneWillResignActiveNotification, [this](const Platform::Notification &) {
         // Shown again, it would cover a dialog of its own, and neither would seem to take a click.
         const bool hasDialog = std::ranges::any_of(findChildren<QDialog *>(), &QWidget::isVisible);
-        if (!isVisible() || !hidesOnDeactivate() || hasDialog)
+        // Under Wayland a window that is shown again lands in the middle and takes the keyboard.
+        const bool canComeBack = !QApplication::platformName().startsWith("wayland");
+        if (!isVisible() || !canComeBack || !hidesOnDeactivate() || hasDialog)
             return;
         placeWhileHidden_ = pos();
         hide();
@@ -49,6 +52,16 @@ QVariantMap ToolWindow::windowState() const
 void ToolWindow::restoreWindowState(const QVariantMap &state)
 {
     restoreGeometry(QByteArray::fromBase64(state[frameKey].toString().toLatin1()));
+}
+
+void ToolWindow::takeFirstPlace(QRect (*place)(const QRect &, const QRect &))
+{
+    // Without a main window it has nothing to make room for.
+    const QWidget *beside = parentWidget();
+    const QRect frame = beside ? place(beside->screen()->availableGeometry(), beside->frameGeometry())
+                               : place({0, 0, 1920, screen()->availableSize().height()}, {0, 0, 1, 1});
+    resize(frame.size());
+    move(frame.topLeft());
 }
 
 void ToolWindow::restoreFrameNamed(const QString &name)

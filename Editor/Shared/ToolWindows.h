@@ -28,6 +28,8 @@ public:
 protected:
     /// Whether it hides while another application is active.
     virtual bool hidesOnDeactivate() const;
+    /// Takes its place beside the main window, by a function of `FirstPlaces`.
+    void takeFirstPlace(QRect (*place)(const QRect &room, const QRect &mainFrame));
     void restoreFrameNamed(const QString &name);
     /// The open windows of its kind, itself among them. The one that was active last comes first.
     std::vector<ToolWindow *> windowsOfItsKind();

@@ -2,6 +2,7 @@
 
 #include "Applications/ProcessInfoController.h"
 #include "Basics/CorvanePrefs.h"
+#include "Devices/Sources/SourceController.h"
 #include "Devices/Types/DeviceType.h"
 #include "Devices/Types/DeviceTypesController.h"
 #include "Kit/Look.h"
@@ -17,7 +18,7 @@ TreeObserver::TreeObserver(std::function<void()> refresh) : refresh_(std::move(r
           ElementCollectionEnabledStateChanged, ElementCollectionTitleChanged,
           ElementGroupChangedNotification, RootGroupEnabledStateChanged,
           NotificationName("VirtualDevice_EnabledStateChanged"), ProcessInfoControllerChangedNotification,
-          DeviceTypesControllerTypeListChangedNotification,
+          SourceControllerSourceListDidChangeNotification, DeviceTypesControllerTypeListChangedNotification,
           DeviceTypesControllerDeviceTypeChangedNotification, DevicePreferencesChangedNotification,
           PrefsControllerPrefsChanged, Look::Changed}) {
         observations_.observe(name, [this](const Notification &notification) {

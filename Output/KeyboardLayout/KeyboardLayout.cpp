@@ -6,6 +6,7 @@
 #include "Platform/Log.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 using Layout = Platform::KeyboardLayoutData;
 using Platform::formatted;
@@ -149,6 +150,8 @@ const KeyboardLayout::Sequence *KeyboardLayout::sequenceAt(qsizetype index, cons
 QList<QByteArray> KeyboardLayout::characterTaskDataFromString(const QString &text) const
 {
     QList<QByteArray> result;
+    result.reserve(text.size());
+    std::unordered_map<char16_t, QByteArray> known; // a long text has the same few characters over and over
     int skipped = 0;
     for (qsizetype index = 0; index < text.size();) {
         if (const Sequence *sequence = sequenceAt(index, text)) {
@@ -159,7 +162,10 @@ QList<QByteArray> KeyboardLayout::characterTaskDataFromString(const QString &tex
         const char16_t unit = text[index++].unicode();
         const KeystrokePair &pair = pairs_[unit == u'\n' ? u'\r' : unit];
         skipped += pair.count == 0;
-        result += recordsOf(pair);
+        const auto [records, isNew] = known.try_emplace(unit);
+        if (isNew)
+            records->second = recordsOf(pair);
+        result += records->second;
     }
     if (skipped > 0)
         Platform::logLine(

@@ -64,6 +64,10 @@ const Setting ControllerPage::settings[] = {
      .property = {},
      .field = {&ControllerPage::storedDevice, &ControllerPage::takeDevice},
      .reading = Reading::Dictionary},
+    // For undo, which would otherwise leave the name that the device had then as a title.
+    {.property = "IsUntitled",
+     .field = {&ControllerPage::isUntitled, &ControllerPage::dropTitleIf},
+     .posts = &ElementCollectionTitleChanged},
     {.key = "MatchIndex", .field = &ControllerPage::matchIndex_},
     {.key = "Action",
      .field = {&ControllerPage::actionsProperty, &ControllerPage::changeActionsTo},
@@ -152,6 +156,16 @@ QString ControllerPage::title() const
         return elementUserVisibleType();
     const auto type = deviceTypeOf(deviceAttributes_.get());
     return localized("%@ Configuration", type ? type->product() : deviceAttributes_->product());
+}
+
+QVariant ControllerPage::isUntitled() const { return ElementCollection::title().isEmpty(); }
+
+bool ControllerPage::dropTitleIf(const QVariant &value)
+{
+    if (!value.toBool() || isUntitled().toBool())
+        return false;
+    setTitle({});
+    return true;
 }
 
 QStringList ControllerPage::settingsLines() const

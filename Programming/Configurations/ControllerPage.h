@@ -68,6 +68,8 @@ protected:
 
 private:
     static const Setting settings[];
+    QVariant isUntitled() const;
+    bool dropTitleIf(const QVariant &value);
     QVariant storedDevice() const;
     bool takeDevice(const QVariant &value);
     QVariant actionsProperty() const { return actions_; }

@@ -126,7 +126,7 @@ std::shared_ptr<CorvaneElement> PropertyElement::targetCollection() const
 
 void PropertyElement::itemChanged(const CorvaneElement *item)
 {
-    if (!item || item->identifier() != target_)
+    if (!item || !target_ || item->identifier() != target_)
         return;
     lastName_ = item->title();
     redraw();

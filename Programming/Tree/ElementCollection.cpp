@@ -32,8 +32,6 @@ const Setting ElementCollection::settings[] = {
      .ownStep = true},
     {.key = "Title", .property = {}, .field = &ElementCollection::title_},
     {.property = "Title", .field = {&ElementCollection::titleProperty, &ElementCollection::changeTitleTo}},
-    // For undo: a configuration that had no title of its own goes by its device's name again.
-    {.property = "GivenTitle", .field = &ElementCollection::title_, .posts = &ElementCollectionTitleChanged},
     {.property = "CorvaneElementProperty_CanDisplayNote", .field = {&ElementCollection::canDisplayNote}},
 };
 

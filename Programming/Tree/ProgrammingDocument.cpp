@@ -22,6 +22,8 @@ namespace
 QString releasePath() { return applicationSupportFolder() + "/Programming.plist"; }
 QString betaPath() { return applicationSupportFolder() + "/Programming (Beta).plist"; }
 
+std::vector<ProgrammingDocument::KeptFile> keptFiles;
+
 QString problemOf(const PropertyListFile &file)
 {
     return file.state == PropertyListFile::Good ? "it does not contain an archived array" : file.problem;
@@ -40,9 +42,13 @@ std::optional<QVariantList> contentsOfProgrammingFile(const QString &path)
     if (file.state == PropertyListFile::Absent)
         return {};
     const QString problem = problemOf(file);
-    if (programRole() == ProgramRole::Helper)
+    if (programRole() == ProgramRole::Helper) {
         logLine(formatted("%@ can't be read: %@", path, problem));
-    else if (const auto newPath = moveFileAside(path))
+        return {};
+    }
+    const auto newPath = moveFileAside(path);
+    keptFiles.push_back({newPath.value_or(QString()), false});
+    if (newPath)
         logLine(formatted("%@ can't be read: %@. It was renamed to %@", path, problem, *newPath));
     else
         logLine(formatted("%@ can't be read: %@. It could not be renamed", path, problem));
@@ -64,13 +70,21 @@ bool isBetaNewer()
     return running == beta || !(previous < beta);
 }
 
-std::optional<QVariantList> readFromFile()
+std::optional<ProgrammingDocument::Programming> readFromFile()
 {
     const auto release = contentsOfProgrammingFile(releasePath());
     const auto beta = contentsOfProgrammingFile(betaPath());
-    if (!beta || !release)
-        return beta ? beta : release;
-    return isBetaNewer() ? beta : release;
+    if (beta && (!release || isBetaNewer()))
+        return {{.dictionaries = *beta, .path = betaPath()}};
+    if (release)
+        return {{.dictionaries = *release, .path = releasePath()}};
+    return {};
+}
+
+QByteArray bytesOf(const QString &path)
+{
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
 }
 
 QVariantList defaultProgrammingItems()
@@ -113,16 +127,31 @@ ProgrammingDocument::Programming ProgrammingDocument::read()
     const auto stored = readFromFile();
     Programming programming;
     if (stored) {
-        programming.dictionaries = *stored;
+        programming = *stored;
     } else {
         programming.dictionaries = CorvanePrefs::sharedPrefs().rootGroupArray();
         if (!programming.dictionaries.isEmpty())
             programming.source = OldSettings;
     }
-    if (programRole() == ProgramRole::Editor && programming.dictionaries.isEmpty() &&
-        !CorvanePrefs::sharedPrefs().userWrittenPrefs)
+    // Settings may have been written long before the first document is.
+    const bool isNewUser = (!stored && keptFiles.empty()) || !CorvanePrefs::sharedPrefs().userWrittenPrefs;
+    if (programRole() == ProgramRole::Editor && programming.dictionaries.isEmpty() && isNewUser)
         programming = {defaultProgrammingItems(), DefaultProgramming};
     return programming;
+}
+
+void ProgrammingDocument::keepCopyOf(const QString &path)
+{
+    // Until the user saves, every start finds the same document.
+    QString copy = path + ".damaged";
+    for (int number = 2; QFile::exists(copy) && bytesOf(copy) != bytesOf(path); ++number)
+        copy = path + ".damaged" + QString::number(number);
+    keptFiles.push_back({QFile::exists(copy) || QFile::copy(path, copy) ? copy : QString(), true});
+}
+
+std::vector<ProgrammingDocument::KeptFile> ProgrammingDocument::takeFilesKeptAside()
+{
+    return std::exchange(keptFiles, {});
 }
 
 QString ProgrammingDocument::whyThereIsNone()

@@ -16,6 +16,7 @@ enum Source {
 struct Programming {
     QVariantList dictionaries;
     Source source = Document;
+    QString path = {}; ///< of a document
 };
 
 /// The collections in a file of exported programming; what can't be read is left out.
@@ -23,6 +24,16 @@ QVariantList exportedItems(const QString &path);
 
 /// The programming to load. A file that exists but gives none is kept aside.
 Programming read();
+
+/// Something in the document could not be used, and the next save would lose it for good.
+void keepCopyOf(const QString &path);
+
+struct KeptFile {
+    QString path; ///< empty when none could be kept
+    bool isPartlyRead;
+};
+/// What the user has not been told of yet.
+std::vector<KeptFile> takeFilesKeptAside();
 
 /// For a user whose programming is empty: where it is looked for, or what is wrong with the file there.
 QString whyThereIsNone();

@@ -2,6 +2,7 @@
 
 #include "Basics/CorvanePrefs.h"
 #include "Basics/Localizers.h"
+#include "Basics/ProgramRole.h"
 #include "Basics/StartupStep.h"
 #include "Devices/DeviceProgramming.h"
 #include "Platform/Log.h"
@@ -9,6 +10,7 @@
 #include "Programming/Page/ElementPage.h"
 #include "Programming/Tree/ElementController.h"
 #include "Programming/Tree/ProgrammingDocument.h"
+#include "Programming/Tree/StandInItem.h"
 #include "Programming/VirtualDevices/VirtualDeviceController.h"
 
 using namespace Platform;
@@ -45,6 +47,29 @@ struct UsersProgramming : DeviceProgramming {
 
     const std::shared_ptr<RootGroup> root = std::make_shared<RootGroup>();
 };
+
+/// How many elements a list of a document describes, at any depth. What is no list hides at least one.
+size_t countOfStored(const QVariant &list)
+{
+    if (!isArray(list))
+        return list.isValid();
+    size_t count = 0;
+    for (const QVariant &each : list.toList()) {
+        const QVariantMap element = each.toMap();
+        if (element["Type"] != SharedValueController::elementPlistType)
+            count += 1 + countOfStored(element["Pages"]) + countOfStored(element["Elements"]);
+    }
+    return count;
+}
+
+/// How many a save would write.
+size_t countOfBuilt(const ElementCollection &collection)
+{
+    size_t count = 0;
+    for (const auto &element : collection.allDescendants())
+        count += as<StandInItem>(element) ? countOfStored(QVariantList{element->dictRepresentation()}) : 1;
+    return count;
+}
 
 } // namespace
 
@@ -91,7 +116,11 @@ void RootGroup::rebuild()
     post(EditorDelegateStartupStep, this, {{EditorDelegateStartupStepTotalCountKey, count}});
 
     disable();
+    const size_t present = countOfBuilt(*this);
     buildPages(programming.dictionaries);
+    if (programRole() == ProgramRole::Editor && programming.source == ProgrammingDocument::Document &&
+        countOfBuilt(*this) < present + countOfStored(programming.dictionaries))
+        ProgrammingDocument::keepCopyOf(programming.path);
     if (programming.source == ProgrammingDocument::DefaultProgramming)
         currentElementController()->resetElementIdentifiers(true);
     if (programming.source == ProgrammingDocument::OldSettings)

@@ -177,7 +177,12 @@ public:
         }
     }
 
-    void finishEditing() override { recordInto(nullptr); }
+    /// Only who presses Stop with a key held means to keep it down.
+    void finishEditing() override
+    {
+        capture_.releaseHeldKeys();
+        recordInto(nullptr);
+    }
 
 private:
     struct Column {

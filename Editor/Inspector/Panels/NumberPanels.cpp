@@ -1,15 +1,12 @@
 #include "Editor/Forms/PropertiesController.h"
 #include "Editor/Inspector/Panels/Panels.h"
 #include "Editor/Shared/Commands.h"
-#include "Kit/Layout.h"
-#include "Kit/Look.h"
-#include "Kit/Widgets.h"
+#include "Kit/CellList.h"
 #include "Programming/Arithmetic/MappingElements.h"
 #include "Programming/Page/BlockChoices.h"
 
 #include <QHeaderView>
-#include <QLineEdit>
-#include <QStyledItemDelegate>
+#include <QPushButton>
 #include <QTreeWidget>
 
 namespace Inspector
@@ -20,52 +17,32 @@ namespace
 
 enum Column { Input, Output };
 
-/// Tab and the arrows go from cell to cell. In a tree they know only rows.
-class Table : public QTreeWidget
-{
-    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override
-    {
-        const QModelIndex cell = currentIndex();
-        if (action == MoveLeft || action == MoveRight)
-            return cell.siblingAtColumn(action == MoveLeft ? Input : Output);
-        if (action != MoveNext && action != MovePrevious)
-            return QTreeWidget::moveCursor(action, modifiers);
-        const int next = 2 * cell.row() + cell.column() + (action == MoveNext ? 1 : -1);
-        return model()->index(next / 2, next % 2);
-    }
-};
-
-/// Its cells hold numbers, so that they sort as such. An output that the blocks differ in holds none.
 class ExchangeTable : public ControlView
 {
 public:
     ExchangeTable(PropertiesController &controller, const Control &control) : ControlView(controller, control)
     {
-        table_->setHeaderLabels({localized("Input"), localized("Output")});
-        table_->header()->setSectionResizeMode(QHeaderView::Stretch);
-        table_->header()->setSectionsClickable(true);
-        table_->header()->setSortIndicatorShown(true);
-        table_->header()->setSortIndicator(Input, Qt::AscendingOrder);
-        table_->setRootIsDecorated(false);
-        table_->setSelectionMode(QAbstractItemView::ExtendedSelection);
-        table_->setItemDelegate(new Cells(*this));
-        layout_->setDirection(QBoxLayout::TopToBottom);
-        addMain(table_);
-        layout_->addLayout(Layout::row({Layout::stretch, add_, remove_}));
-        remove_->setEnabled(false);
-        connect(add_, &QPushButton::clicked, this, &ExchangeTable::doAddValue);
-        connect(remove_, &QPushButton::clicked, this, [this] {
-            finishEditing();
-            qDeleteAll(table_->selectedItems());
-            writeTable();
-        });
-        connect(table_, &QTreeWidget::itemSelectionChanged, this,
-                [this] { remove_->setEnabled(!table_->selectedItems().isEmpty()); });
+        addMain(list_);
+        list_->prepareField = prepareField;
+        list_->edited = [this](const QVariant &key, int column, const QVariant &text) {
+            takeEdit(*std::ranges::find(pairs_, key.toInt(), &Pair::key), column, text.toString());
+        };
+        list_->addButton(
+            localized("Add"), [this] { doAddValue(); }, localized("Add a value"));
+        QPushButton *remove = list_->addRemoveButton(
+            [this](const QVariantList &keys) {
+                std::erase_if(pairs_, [&](const Pair &pair) { return keys.contains(pair.key); });
+                writeTable();
+            },
+            localized("Remove the currently selected values"));
         // Or they would go on to the blocks on the page.
-        Commands::offer(table_, {{Command::SelectAll, [this] { table_->selectAll(); }},
-                                 {Command::Delete, [this] { remove_->click(); },
-                                  [this] { return CommandState{remove_->isEnabled()}; }}});
-        connect(table_->header(), &QHeaderView::sortIndicatorChanged, table_, &QTreeWidget::sortItems);
+        Commands::offer(list_, {{Command::SelectAll, [this] { list_->view().selectAll(); }},
+                                {Command::Delete, [=] { remove->click(); },
+                                 [=] { return CommandState{remove->isEnabled()}; }}});
+        header_->setSectionsClickable(true);
+        header_->setSortIndicatorShown(true);
+        header_->setSortIndicator(Input, Qt::AscendingOrder);
+        connect(header_, &QHeaderView::sortIndicatorChanged, this, &ExchangeTable::sort);
     }
 
     /// Rows stay where they are while the user edits them.
@@ -73,108 +50,80 @@ public:
     {
         if (std::exchange(shown_, value) == value || controller_.localChange())
             return;
-        table_->clear();
-        const QVariantMap pairs = value.toMap();
-        for (const auto &[input, output] : pairs.asKeyValueRange())
-            addRow(input.toInt(), Platform::intValue(output) ? QVariant(output.toInt()) : QVariant());
-        table_->sortItems(table_->header()->sortIndicatorSection(), table_->header()->sortIndicatorOrder());
+        pairs_.clear();
+        for (const auto &[input, output] : value.toMap().toStdMap())
+            pairs_.push_back({++lastKey_, input.toInt(), Platform::intValue(output)});
+        sort();
     }
 
-    void finishEditing() override
-    {
-        for (QLineEdit *field : table_->findChildren<QLineEdit *>()) {
-            if (field->isHidden()) // it is done, and about to be deleted
-                continue;
-            Q_EMIT table_->itemDelegate()->commitData(field);
-            Q_EMIT table_->itemDelegate()->closeEditor(field);
-        }
-    }
-
+    void finishEditing() override { list_->finishEditing(); }
     int neededWidth() const override { return PropertiesController::formWidth; }
 
 private:
-    class Cells : public QStyledItemDelegate
-    {
-    public:
-        explicit Cells(ExchangeTable &owner) : QStyledItemDelegate(&owner), owner_(owner) {}
-
-    private:
-        QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &,
-                              const QModelIndex &) const override
-        {
-            auto *field = new QLineEdit(parent);
-            prepareField(field);
-            return field;
-        }
-        void setModelData(QWidget *field, QAbstractItemModel *, const QModelIndex &cell) const override
-        {
-            // An output that the blocks differ in is empty without the user's having emptied it.
-            if (const auto *line = static_cast<QLineEdit *>(field);
-                line->isModified() || cell.data().isValid())
-                owner_.takeEdit(*owner_.table_->topLevelItem(cell.row()), cell.column(), line->text());
-        }
-        void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &cell) const override
-        {
-            QStyledItemDelegate::initStyleOption(option, cell);
-            if (cell.data().isValid())
-                return;
-            option->features |= QStyleOptionViewItem::HasDisplay;
-            option->text = differingText();
-            option->palette.setColor(QPalette::Text, Look::text(72));
-        }
-
-        ExchangeTable &owner_;
+    struct Pair {
+        int key;
+        int input;
+        std::optional<int> output; ///< none where the blocks differ
+        bool isUntouched = false;  ///< it was added, and the blocks get it when something is typed into it
     };
 
-    QTreeWidgetItem *addRow(int input, const QVariant &output)
+    void sort()
     {
-        auto *row = new QTreeWidgetItem(table_);
-        row->setFlags(row->flags() | Qt::ItemIsEditable);
-        row->setData(Input, Qt::DisplayRole, input);
-        row->setData(Output, Qt::DisplayRole, output);
-        return row;
+        std::ranges::stable_sort(pairs_, {}, [this](const Pair &pair) {
+            return header_->sortIndicatorSection() == Input ? pair.input : pair.output;
+        });
+        if (header_->sortIndicatorOrder() == Qt::DescendingOrder)
+            std::ranges::reverse(pairs_);
+        showRows();
     }
 
-    /// The blocks get the row with the next edit.
+    void showRows()
+    {
+        std::vector<CellList::Row> rows;
+        for (const Pair &pair : pairs_)
+            rows.push_back(
+                {pair.key,
+                 {{pair.input},
+                  pair.output ? CellList::Cell{*pair.output} : CellList::Cell{.text = differingText()}}});
+        list_->setRows(std::move(rows));
+    }
+
     void doAddValue()
     {
-        finishEditing();
-        QTreeWidgetItem *row = addRow(0, 0);
-        table_->setFocus();
-        table_->setCurrentItem(row, Input, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
-        table_->editItem(row, Input);
+        pairs_.push_back({++lastKey_, 0, 0, true});
+        showRows();
+        list_->edit(lastKey_, Input);
     }
 
-    void takeEdit(QTreeWidgetItem &row, int column, const QString &text)
+    void takeEdit(Pair &pair, int column, const QString &text)
     {
-        // No block has an output for the new input of such a row, so they would all lose the pair.
-        if (column == Input && !row.data(Output, Qt::DisplayRole).isValid())
+        const auto number =
+            column == Output && text.isEmpty() ? pair.input : CorvaneElement::elementValueFromString(text);
+        // Where the blocks differ, none has an output for a new input, so they would all lose the pair.
+        if (!number || (column == Input && !pair.output))
             return;
-        const auto number = column == Output && text.isEmpty() ? row.data(Input, Qt::DisplayRole).toInt()
-                                                               : CorvaneElement::elementValueFromString(text);
-        if (!number)
-            return;
-        row.setData(column, Qt::DisplayRole, *number);
+        (column == Input ? pair.input : pair.output.emplace()) = *number;
+        pair.isUntouched = false;
         writeTable();
     }
 
     void writeTable()
     {
-        QVariantMap pairs;
-        for (int i = 0; i < table_->topLevelItemCount(); ++i) {
-            const QTreeWidgetItem &row = *table_->topLevelItem(i);
-            const QVariant output = row.data(Output, Qt::DisplayRole);
-            pairs[row.text(Input)] = output.isValid() ? output : Platform::nullMarker();
-        }
+        showRows();
+        QVariantMap table;
+        for (const Pair &pair : pairs_)
+            if (!pair.isUntouched)
+                table[QString::number(pair.input)] = pair.output ? *pair.output : Platform::nullMarker();
         controller_.edit([&](CorvaneElement &block) {
-            static_cast<NumberExchangeElement &>(block).doChangeExchangeDictBy(pairs);
+            static_cast<NumberExchangeElement &>(block).doChangeExchangeDictBy(table);
         });
     }
 
-    QTreeWidget *table_ = new Table;
-    QPushButton *add_ = Widgets::button(localized("Add"), {}, localized("Add a value"));
-    QPushButton *remove_ =
-        Widgets::button(localized("Remove"), {}, localized("Remove the currently selected values"));
+    CellList *list_ = new CellList(localized("Exchanges"), {{localized("Input"), CellList::Text},
+                                                            {localized("Output"), CellList::Text}});
+    QHeaderView *header_ = list_->view().header();
+    std::vector<Pair> pairs_;
+    int lastKey_ = 0;
     QVariant shown_;
 };
 

@@ -269,3 +269,14 @@ TEST_F(KeyPanels, AHigherWindowShowsMoreOfALongSequence)
 }
 
 } // namespace
+
+TEST_F(KeyPanels, ARecordingThatIsCutOffGetsItsReleases)
+{
+    inspect({"other"});
+    click("Capture ON Keys");
+    hold(Option, true);
+    strike(A);
+    hold(B, true);
+    form_->aboutToSave();
+    EXPECT_EQ(keysOf("other"), (QVariantList{down(Option), down(A), up(A), down(B), up(B), up(Option)}));
+}

@@ -1,0 +1,52 @@
+#include "Editor/WholeEditor.h"
+
+TEST_F(WholeEditor, KeepsUnsavedWorkWhenItIsEndedOrLosesItsDisplay)
+{
+    storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"");
+    const std::unique_ptr<Display, decltype(&XCloseDisplay)> own(XOpenDisplay(nullptr), XCloseDisplay);
+    for (const bool losesDisplay : {false, true}) {
+        ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+        press({XK_Home});
+        AWAIT(outputOfDeviceBlock());
+        press({XK_Control_L, XK_n});
+        AWAIT(!outputOfDeviceBlock());
+        if (losesDisplay)
+            XKillClient(own.get(), shown().front().id), XSync(own.get(), False);
+        else
+            editor->terminate();
+        ASSERT_TRUE(editor->waitForFinished(patience));
+        QFile kept(applicationSupportFolder() + "/Unsaved Programming.gantx");
+        EXPECT_EQ(ProgrammingDocument::exportedItems(kept.fileName()).size(), 2) << losesDisplay;
+        EXPECT_EQ(storedPages().size(), 1u);
+        kept.remove();
+    }
+}
+
+TEST_F(WholeEditor, HasTheKeyboardToItselfWhileItWaitsForAKey)
+{
+    storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"");
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    const Shown mainWindow = shown().front();
+    press({XK_Home});
+    AWAIT(outputOfDeviceBlock());
+    const QPoint place = *outputOfDeviceBlock() + QPoint(0, 140);
+    press({XK_Control_L, XK_i});
+    AWAIT(shown().size() == 2);
+    click(place, Button3);
+    ASSERT_NO_FATAL_FAILURE(choose({1, 1, 1})); // Add Building Block, Output, Single Key
+
+    // As a window manager tries to when Alt+Tab is pressed.
+    const std::unique_ptr<Display, decltype(&XCloseDisplay)> own(XOpenDisplay(nullptr), XCloseDisplay);
+    const auto isTaken = [&] {
+        XGrabServer(own.get());
+        const int answer =
+            XGrabKeyboard(own.get(), mainWindow.id, False, GrabModeAsync, GrabModeAsync, CurrentTime);
+        XUngrabKeyboard(own.get(), CurrentTime);
+        XUngrabServer(own.get());
+        XSync(own.get(), False);
+        return answer == AlreadyGrabbed;
+    };
+    AWAIT(isTaken());
+    press({XK_Alt_L, XK_Tab});
+    AWAIT(!isTaken());
+}

@@ -1,0 +1,145 @@
+#include "Basics/CorvanePrefs.h"
+#include "Basics/CorvaneUndoManager.h"
+#include "Basics/ProductFolder.h"
+#include "Editor/Application/EditorController.h"
+#include "Editor/Application/EditorDelegate.h"
+#include "Editor/Transfer/ExportFile.h"
+#include "Platform/PropertyLists/PropertyList.h"
+#include "Programming/Tree/ProgrammingDocument.h"
+#include "Support/TestMachine.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QMessageBox>
+#include <QTimer>
+
+#include <gtest/gtest.h>
+
+using namespace Platform;
+
+namespace
+{
+
+class LostWork : public testing::Test
+{
+protected:
+    LostWork() { makeApplicationSupportFolder(); }
+
+    static void store(const QVariantList &blocks)
+    {
+        writePropertyListFile(document(), QVariantList{QVariantMap{
+                                              {"Type", "Page"}, {"Title", "Saved"}, {"Elements", blocks}}});
+    }
+    static QString document() { return applicationSupportFolder() + "/Programming.plist"; }
+
+    /// Ends the editor as a signal does, and starts it again.
+    void restart()
+    {
+        editor.reset();
+        root->tearDown();
+        CorvaneUndoManager::currentUndoManager()->setClean();
+        editor.emplace();
+        testMachine().settle();
+    }
+
+    void edit() const
+    {
+        as<ElementCollection>(root->childAtIndex(0))->doChangeTitleTo("Edited");
+        testMachine().settle();
+    }
+
+    static QMessageBox *alert()
+    {
+        for (QWidget *window : QApplication::topLevelWidgets())
+            if (auto *found = qobject_cast<QMessageBox *>(window); found && found->isVisible())
+                return found;
+        return nullptr;
+    }
+
+    /// The files beside the document that the alert names.
+    static QStringList namedFiles()
+    {
+        QStringList named;
+        for (const QFileInfo &file : QDir(applicationSupportFolder()).entryInfoList(QDir::Files))
+            if (alert() && file.filePath() != document() &&
+                alert()->informativeText().contains(file.filePath() + '.'))
+                named << file.filePath();
+        return named;
+    }
+
+    const std::shared_ptr<RootGroup> root = RootGroup::defaultRootGroup();
+    std::optional<EditorDelegate> editor;
+};
+
+} // namespace
+
+TEST_F(LostWork, AnEndWithoutAQuestionKeepsTheChangesAndTheNextStartSaysWhereOnce)
+{
+    store({});
+    restart();
+    edit();
+    restart();
+    EXPECT_EQ(root->childAtIndex(0)->title(), "Saved");
+    ASSERT_EQ(namedFiles().size(), 1);
+    const auto kept = ExportFile::read(namedFiles()[0]);
+    ASSERT_TRUE(kept);
+    EXPECT_EQ(kept->rootGroup->allDescendants().back()->title(), "Edited");
+    restart();
+    EXPECT_FALSE(alert());
+
+    edit();
+    editor->terminate();
+    alert()->button(QMessageBox::Discard)->click();
+    restart();
+    EXPECT_FALSE(alert()) << "the user did not want them";
+}
+
+TEST_F(LostWork, ALogoutAsksOnce)
+{
+    store({});
+    restart();
+    edit();
+    for (const auto answer : {QMessageBox::Cancel, QMessageBox::Discard}) {
+        QTimer::singleShot(0, [=] { alert()->button(answer)->click(); });
+        EXPECT_EQ(editor->sessionWillEnd(true), answer == QMessageBox::Discard);
+    }
+    EditorController::sharedController()->close();
+    EXPECT_FALSE(alert());
+}
+
+TEST_F(LostWork, ADamagedDocumentIsKeptAndNamed)
+{
+    QFile file(document());
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("bplist00 cut off") && file.flush());
+    restart();
+    EXPECT_EQ(namedFiles(), QStringList{document() + ".damaged"});
+}
+
+TEST_F(LostWork, ADocumentOfWhichABlockIsLeftOutIsKeptAndNamed)
+{
+    const QVariantMap toggle{{"Type", "Toggle"}};
+    store({toggle});
+    restart();
+    EXPECT_FALSE(alert());
+
+    store({toggle, QVariantMap{{"Type", "Of a later version"}}});
+    const QVariant whole = readPropertyListFile(document()).value;
+    restart();
+    restart();
+    ASSERT_EQ(namedFiles(), QStringList{document() + ".damaged"});
+    ASSERT_TRUE(editor->saveDocument());
+    EXPECT_EQ(readPropertyListFile(document() + ".damaged").value, whole);
+    restart();
+    EXPECT_FALSE(alert());
+}
+
+TEST_F(LostWork, TheExamplesComeUntilADocumentIsWritten)
+{
+    CorvanePrefs::sharedPrefs().writeToDisk(true);
+    restart();
+    EXPECT_FALSE(root->children().empty());
+    root->doRemoveChildren(root->children());
+    editor->saveDocument();
+    restart();
+    EXPECT_TRUE(root->children().empty());
+}

@@ -1,0 +1,92 @@
+#include "Editor/Application/EditorController.h"
+#include "Editor/Application/EditorDelegate.h"
+#include "Editor/Inspector/InfoController.h"
+#include "Editor/Palette/PaletteWindowController.h"
+#include "Editor/Shared/Commands.h"
+#include "Editor/Shared/FirstPlaces.h"
+#include "Editor/Transfer/ExportFile.h"
+#include "Platform/Folders.h"
+#include "Support/TestMachine.h"
+#include "Support/Windows.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+using namespace Platform;
+
+namespace
+{
+
+struct ToolWindowKeys : testing::Test {
+    ToolWindowKeys()
+    {
+        testMachine().settle();
+        window = EditorController::sharedController();
+        window->activateWindow();
+        EXPECT_TRUE(becomesActive(*window));
+    }
+
+    static bool becomesActive(const QWidget &widget)
+    {
+        return QTest::qWaitFor([&] { return QApplication::activeWindow() == &widget; }, 20'000);
+    }
+
+    template <class Tool>
+    Tool &tool() const
+    {
+        const auto children = window->findChildren<QWidget *>();
+        return static_cast<Tool &>(
+            **std::ranges::find_if(children, [](QWidget *each) { return dynamic_cast<Tool *>(each); }));
+    }
+
+    EditorDelegate delegate;
+    EditorController *window;
+};
+
+} // namespace
+
+TEST_F(ToolWindowKeys, LeadIntoTheInspectorAndOutOfIt)
+{
+    QTest::keyClick(window, 'I', Qt::ControlModifier);
+    ASSERT_TRUE(becomesActive(tool<InfoController>()));
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
+    EXPECT_TRUE(becomesActive(*window));
+}
+
+TEST_F(ToolWindowKeys, ThatThePaletteDoesNotUseGoToTheMainWindow)
+{
+    const size_t count = RootGroup::defaultRootGroup()->children().size();
+    auto &palette = tool<PaletteWindowController>();
+    palette.activateWindow();
+    ASSERT_TRUE(becomesActive(palette));
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete);
+    EXPECT_EQ(RootGroup::defaultRootGroup()->children().size(), count - 1);
+}
+
+TEST(FirstPlaces, AreOnTheScreenAndApart)
+{
+    for (const QSize size :
+         {QSize(960, 540), {1024, 768}, {1280, 720}, {1366, 768}, {1600, 900}, {2560, 1440}}) {
+        const QRect room({50, 30}, size);
+        const auto framed = [](const QRect &place) { return place.adjusted(0, 0, 2, 30); };
+        const QRect main = framed(FirstPlaces::mainWindow(room));
+        const QRect inspector = framed(FirstPlaces::inspector(room, main));
+        const QRect palette = framed(FirstPlaces::palette(room, main));
+        EXPECT_TRUE(room.contains(main | inspector | palette)) << size.width();
+        EXPECT_FALSE(inspector.intersects(palette) || main.intersects(inspector | palette)) << size.width();
+    }
+}
+
+TEST(ExportFolder, IsTheLastOneAndNeverTheWorkingFolder)
+{
+    EXPECT_TRUE(QDir::isAbsolutePath(ExportFile::usualFolder()));
+    const QString folder = Folders::home() + "/Pads";
+    QDir().mkpath(folder);
+    ExportFile::rememberFolderOf(folder + "/Mine.gantx");
+    EXPECT_EQ(ExportFile::usualFolder(), folder);
+    QDir().rmdir(folder);
+    EXPECT_NE(ExportFile::usualFolder(), folder);
+}

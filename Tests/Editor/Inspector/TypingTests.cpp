@@ -1,0 +1,75 @@
+#include "InspectorWindow.h"
+
+#include "Editor/Inspector/Help.h"
+#include "Editor/Shared/EditorNotifications.h"
+#include "Programming/Notes/ElementNote.h"
+
+#include <QClipboard>
+#include <QFontDialog>
+#include <QMimeData>
+#include <QPlainTextEdit>
+#include <QTextBrowser>
+#include <QTreeWidget>
+
+using namespace Platform;
+
+TEST_F(InspectorWindow, AnEmptyClipboardPastesNothingIntoAnyTextOfSeveralLines)
+{
+    const Item block = make("KeyboardStringElement");
+    select({block});
+    Inspector::openHelpBook({}, &window);
+    QApplication::clipboard()->setMimeData(new QMimeData);
+    for (QWidget *field :
+         std::initializer_list<QWidget *>{&control<QPlainTextEdit>("ON Text"), &control<QTextEdit>("Note"),
+                                          &control<QTextBrowser>("Gantrix Help")}) {
+        QTest::keyClick(field, 'V', Qt::ControlModifier);
+        Commands::perform(Command::Paste, field);
+    }
+    EXPECT_FALSE(undoManager->canUndo());
+}
+
+TEST_F(InspectorWindow, ATabIsTypedIntoATextAndControlTabLeadsOn)
+{
+    const Item block = make("KeyboardStringElement", {{"True Text", ""}});
+    select({block});
+    auto &field = control<QPlainTextEdit>("ON Text");
+    type(field, "a\tb");
+    EXPECT_EQ(valuesOf(block)["True Text"], "a\tb");
+    QTest::keyClick(&field, Qt::Key_Tab, Qt::ControlModifier);
+    EXPECT_EQ(window.focusWidget(), &control<QPlainTextEdit>("OFF Text"));
+}
+
+TEST_F(InspectorWindow, AnExchangeThatWasAddedAndNotTouchedWritesNothing)
+{
+    const Item block = make("NumberExchangeElement", {{"ExchangeDict", QVariantMap{{"0", 5}, {"1", 6}}}});
+    select({block});
+    control<QAbstractButton>("Add").click();
+    post(EditorDelegateAboutToSave);
+    EXPECT_FALSE(undoManager->canUndo());
+
+    auto &table = control<QTreeWidget>("Exchanges");
+    table.editItem(table.topLevelItem(1), 1);
+    type(*table.findChildren<QLineEdit *>().last(), "7");
+    post(EditorDelegateAboutToSave);
+    EXPECT_TRUE(areEqual(valuesOf(block)["ExchangeDict"], QVariantMap{{"0", 5}, {"1", 7}}));
+}
+
+TEST_F(InspectorWindow, ANewSizeLeavesANoteItsBoldAndItalic)
+{
+    const auto block = as<ActionElement>(make("DelayElement"));
+    const auto textIn = [](double size) {
+        AttributedText text("bold", {.fontSize = size, .bold = true});
+        text.append("italic", {.fontSize = size, .italic = true});
+        return text;
+    };
+    block->note()->setProperty(QVariant::fromValue(textIn(11)), "AttributedText");
+    window.showContent(InfoController::Note);
+    select({block});
+    control<QAbstractButton>("Font…").click();
+    auto &dialog = *window.findChild<QFontDialog *>();
+    QFont font = dialog.currentFont();
+    font.setPointSize(18);
+    dialog.setCurrentFont(font);
+    dialog.accept();
+    EXPECT_EQ(block->note()->attributedText(), textIn(18));
+}
