@@ -15,6 +15,7 @@ namespace
 {
 
 constexpr double secondsBetweenOutputs = 0.03;
+constexpr double secondsForRepeat = 0.025;
 constexpr quint32 scanCodeOfOne = 2 + scanCodeOffset; ///< by its place, whatever the layout writes on it
 
 bool isUserTyping()
@@ -34,8 +35,8 @@ PadInEditor::PadInEditor(SimulatedMachine &machine) : pad_(machine, SimulatedPad
     qApp->installEventFilter(this); // a capture of keys comes later, and so gets them first
     connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
         if (state != Qt::ApplicationActive)
-            for (const quint32 button : std::exchange(heldButtons_, {}))
-                pad_.set(SimulatedPad::buttonPage, button, false);
+            for (const quint32 button : std::set(heldButtons_))
+                set(button, false);
     });
     const auto showOutput = [this, &machine] {
         const QString text = transcript_.of(machine.desktop().takeEvents());
@@ -59,10 +60,21 @@ bool PadInEditor::eventFilter(QObject *, QEvent *event)
         return false;
     if (key.isAutoRepeat())
         return true;
-    if (isDown)
-        heldButtons_.insert(button);
-    else
-        heldButtons_.erase(button);
-    pad_.set(SimulatedPad::buttonPage, button, isDown);
+    // An X server repeats a key with a release and a press of the same moment. A busy Qt takes them for real.
+    if (!isDown) {
+        releases_[button].time = key.timestamp();
+        releases_[button].timer.startOnce(
+            now() + secondsForRepeat, [this, button] { set(button, false); }, WhileModal::Fire);
+        return true;
+    }
+    if (const auto release = releases_.extract(button); release && release.mapped().time != key.timestamp())
+        set(button, false);
+    set(button, true);
     return true;
+}
+
+void PadInEditor::set(quint32 button, bool isDown)
+{
+    if (isDown ? heldButtons_.insert(button).second : heldButtons_.erase(button))
+        pad_.set(SimulatedPad::buttonPage, button, isDown);
 }

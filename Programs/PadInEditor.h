@@ -6,6 +6,7 @@
 
 #include <QObject>
 
+#include <map>
 #include <set>
 
 /// Lets people use the editor on the simulated machine: the keys 1 to 8 are the buttons of the simulated pad,
@@ -17,9 +18,16 @@ public:
 
 private:
     bool eventFilter(QObject *receiver, QEvent *event) override;
+    void set(quint32 button, bool isDown);
+
+    struct Release {
+        quint64 time = 0; ///< of its event
+        Platform::Timer timer;
+    };
 
     Platform::SimulatedHID pad_;
     std::set<quint32> heldButtons_;
+    std::map<quint32, Release> releases_; ///< the last of each button
     Transcript transcript_;
     Platform::Timer nextOutput_;
 };
