@@ -13,7 +13,7 @@
 namespace Platform
 {
 
-inline constexpr qsizetype longestLocalCall = 256; ///< bytes; the same for answers
+inline constexpr qsizetype longestLocalCall = 8192; ///< bytes, with room for any path; the same for answers
 
 class LocalCallServer
 {

@@ -13,6 +13,9 @@
 #include "Platform/Preferences.h"
 
 #include <QApplication>
+#include <QDeadlineTimer>
+#include <QFileInfo>
+#include <QThread>
 
 #include <cstdio>
 
@@ -21,13 +24,14 @@ using namespace Platform;
 namespace
 {
 
-constexpr auto usage = R"(Gantrix [--simulated | --check] [-UseStderr YES]
+constexpr auto usage = R"(Gantrix [--simulated | --check] [-UseStderr YES] [FILE...]
 
 The editor. It runs your programming while it is open; GantrixHelper does so while it is not.
 
     --simulated      runs on a simulated machine, with a pad whose buttons are the keys 1 to 8
     --check          only looks for a device to program; exit code 0 when there is one
     -UseStderr YES   writes the log to the terminal
+    FILE             an exported file (.gantx) to import, also into an editor that is open already
 )";
 
 int lookForDevice()
@@ -49,6 +53,29 @@ int lookForDevice()
     return mainLoop.run();
 }
 
+/// All that is neither an option nor the value in a pair such as "-UseStderr YES".
+QStringList filesAmong(const QStringList &arguments)
+{
+    QStringList paths;
+    for (qsizetype i = 1; i < arguments.size(); ++i) {
+        const bool isValue = arguments[i - 1].startsWith('-') && !arguments[i - 1].startsWith("--");
+        if (!isValue && !arguments[i].isEmpty() && !arguments[i].startsWith('-'))
+            paths << QFileInfo(arguments[i]).absoluteFilePath();
+    }
+    return paths;
+}
+
+constexpr int secondsForOtherEditor = 15;
+const QByteArray openCall = "open "; ///< of a second start; a path may follow
+
+/// Answers whether the editor that runs has come to the front and taken the files.
+bool handOver(const QStringList &files, const QString &socketPath)
+{
+    return std::ranges::all_of(QStringList(QString()) + files, [&](const QString &path) {
+        return callLocally(socketPath, openCall + path.toUtf8(), secondsForOtherEditor).has_value();
+    });
+}
+
 } // namespace
 
 int main(int argc, char **argv)
@@ -62,13 +89,20 @@ int main(int argc, char **argv)
     }
     QApplication application(argc, argv);
     const QStringList arguments = application.arguments();
+    const QStringList files = filesAmong(arguments);
     makeApplicationSupportFolder();
     const QString socketPath = applicationSupportFolder() + "/Gantrix";
     // First of all, so that the windowless program steps back while the editor gets ready.
-    if (!OwnPrograms::announce(editorIdentifier)) {
-        std::fprintf(stderr, "The editor is open already.\n");
-        callLocally(socketPath, "open", 1);
-        return 0;
+    // Another editor may not listen yet, as when a file manager starts one for each file, or be about to end.
+    for (const QDeadlineTimer end(secondsForOtherEditor * 1000); !OwnPrograms::announce(editorIdentifier);
+         QThread::msleep(50)) {
+        const bool hasAnswered = handOver(files, socketPath);
+        if (hasAnswered || end.hasExpired()) {
+            std::fputs(hasAnswered ? "The editor is open already.\n"
+                                   : "The editor is open already, but does not answer.\n",
+                       stderr);
+            return !hasAnswered;
+        }
     }
     UserDefaults::start(editorIdentifier, arguments);
 
@@ -82,11 +116,14 @@ int main(int argc, char **argv)
     Look::install();
     QApplication::setWindowIcon(Look::toolIcon("BackgroundLogo"));
 
-    const EditorDelegate editor(simulated ? QString() : application.applicationDirPath() + "/GantrixHelper");
-    const LocalCallServer secondStarts(socketPath, [](const QByteArray &) {
-        if (EditorController *window = EditorController::sharedController())
+    EditorDelegate editor(simulated ? QString() : application.applicationDirPath() + "/GantrixHelper");
+    editor.openFiles(files);
+    const LocalCallServer secondStarts(socketPath, [&editor](const QByteArray &call) {
+        if (call.size() > openCall.size())
+            editor.openFiles({QString::fromUtf8(call.sliced(openCall.size()))});
+        else if (EditorController *window = EditorController::sharedController())
             window->doOpenWindow();
-        return QByteArray();
+        return QByteArray("done");
     });
     return machine.mainLoop().run();
 }

@@ -443,6 +443,9 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "Import…"),
     QT_TRANSLATE_NOOP("Gantrix", "Gantrix Web Site"),
     QT_TRANSLATE_NOOP("Gantrix", "User Forum"),
+    QT_TRANSLATE_NOOP("Gantrix", "Import"), QT_TRANSLATE_NOOP("Gantrix", "Import Example"),
+    QT_TRANSLATE_NOOP("Gantrix", "Progress"), QT_TRANSLATE_NOOP("Gantrix", "Import…"),
+    QT_TRANSLATE_NOOP("Gantrix", "Gantrix Web Site"), QT_TRANSLATE_NOOP("Gantrix", "User Forum"),
     QT_TRANSLATE_NOOP("Gantrix", "Acknowledgements"),
     QT_TRANSLATE_NOOP("Gantrix", "No application was found to open this:"),
 

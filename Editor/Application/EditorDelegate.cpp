@@ -13,6 +13,7 @@
 #include "Editor/Application/UnsavedWork.h"
 #include "Editor/DeviceActivity/DeviceActivityController.h"
 #include "Editor/ImageViewer/ImageViewerController.h"
+#include "Editor/Import/ImportCommands.h"
 #include "Editor/Inspector/InfoController.h"
 #include "Editor/Keyboard/KeyboardController.h"
 #include "Editor/Output/OutputController.h"
@@ -142,13 +143,23 @@ void EditorDelegate::finishStartup()
     offerCommands();
     mainWindow_ = std::make_unique<EditorController>(helper_);
     offerHelpCommands(mainWindow_.get());
+    ImportCommands::offer(mainWindow_.get());
     new Updater(mainWindow_.get());
     mainWindow_->doOpenWindow();
     restoreToolWindows();
     splashWindow_.reset();
     followSession();
     followDesktop();
+    openFiles(std::exchange(filesToOpen_, {}));
     tellOfKeptFiles();
+}
+
+void EditorDelegate::openFiles(const QStringList &paths)
+{
+    if (mainWindow_)
+        ImportCommands::openScratchpads(paths, mainWindow_.get());
+    else
+        filesToOpen_ += paths;
 }
 
 void EditorDelegate::tellOfKeptFiles()

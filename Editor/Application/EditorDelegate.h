@@ -25,6 +25,8 @@ public:
     explicit EditorDelegate(const QString &helperProgram = {});
     ~EditorDelegate() override;
 
+    /// Asks whether to import them, as soon as the editor has started. The paths are absolute.
+    void openFiles(const QStringList &paths);
     /// Answers whether all is on the disk. If not, the programming stays changed and the user is told why.
     bool saveDocument();
     /// Asks first when there are changes.
@@ -53,7 +55,8 @@ private:
     QPointer<GXAboutWindow> aboutWindow_;
     QPointer<QMessageBox> unsavedChangesAlert_;
     std::set<const QObject *> modalWindows_; ///< and open menus
-    bool discardsChanges_ = false;           ///< the user has said so
+    QStringList filesToOpen_;
+    bool discardsChanges_ = false; ///< the user has said so
     bool isSuspended_ = false;
     bool isActive_ = false;
     ToolTipFilter toolTips_;

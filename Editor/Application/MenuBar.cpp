@@ -1,8 +1,10 @@
 #include "Editor/Application/MenuBar.h"
 
 #include "Basics/Localizers.h"
+#include "Editor/Import/ImportCommands.h"
 #include "Editor/Shared/Commands.h"
 #include "Kit/Layout.h"
+#include "Platform/Bundle.h"
 
 #include <QMenuBar>
 #include <QToolButton>
@@ -16,8 +18,8 @@ void fillMenuBar(QMenuBar &menuBar)
         std::vector<Command> commands;
     } menus[] = {
         {"File",
-         {NewPage, NewGroup, NewVirtualMouse, NewVirtualTablet, NewVirtualJoystick, Separator, Save, Export,
-          Separator, Quit}},
+         {NewPage, NewGroup, NewVirtualMouse, NewVirtualTablet, NewVirtualJoystick, Separator, Save, Import,
+          Export, Separator, Quit}},
         {"Edit",
          {Undo, Redo, Separator, Cut, Copy, CopyPagePicture, Paste, Delete, Separator, SelectAll, DeselectAll,
           IsolateSelection, Separator, ShowPreferences}},
@@ -33,8 +35,14 @@ void fillMenuBar(QMenuBar &menuBar)
          {HelpBook, Website, UserForum, Separator, ShowProfile, CheckForUpdates, Separator, Acknowledgements,
           About}},
     };
-    for (const auto &[title, commands] : menus)
-        Commands::addTo(*menuBar.addMenu('&' + localized(title)), commands, nullptr);
+    for (const auto &[title, commands] : menus) {
+        QMenu &menu = *menuBar.addMenu('&' + localized(title));
+        for (const Command command : commands) {
+            Commands::addTo(menu, {command}, nullptr);
+            if (command == Import)
+                ImportCommands::addExamplesMenu(menu, Platform::Bundle::resource("Examples"));
+        }
+    }
 }
 
 QWidget *makeToolButtons()

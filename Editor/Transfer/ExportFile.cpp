@@ -18,6 +18,8 @@
 using namespace Platform;
 using namespace ProgrammingItems;
 
+const NotificationName ScratchpadControllerImport{"ScratchpadControllerImport"};
+
 namespace ExportFile
 {
 
@@ -178,9 +180,23 @@ void readItems(ElementGroup &parent, const QVariantMap &content)
 
 } // namespace
 
-std::optional<Import> read(const QString &path)
+bool Import::hasProgramming() const
 {
-    const QVariant file = readPropertyListFile(path).value;
+    const auto group = as<ElementCollection>(rootGroup->childAtIndex(0));
+    return group && !group->children().empty();
+}
+
+QVariant propertyListIn(const QString &path)
+{
+    constexpr qint64 largestFile = 256
+                                   << 20; // a film that was handed over by mistake must not fill the memory
+    return QFileInfo(path).size() > largestFile ? QVariant() : readPropertyListFile(path).value;
+}
+
+std::optional<Import> read(const QString &path) { return read(path, propertyListIn(path)); }
+
+std::optional<Import> read(const QString &path, const QVariant &file)
+{
     if (!isDictionary(file) && !isArray(file))
         return {};
     const QVariantMap content = isArray(file) ? sortedByKind(file.toList()) : file.toMap();
@@ -212,9 +228,8 @@ std::optional<Import> read(const QString &path)
 void importDeviceTypes(const Import &import)
 {
     // Types that only came along with programming are not listed until such a device is met.
-    const auto group = as<ElementCollection>(import.rootGroup->childAtIndex(0));
     KnownDevicesController::sharedController().importDeviceTypes(import.deviceTypes,
-                                                                 group && group->children().empty());
+                                                                 !import.hasProgramming());
 }
 
 } // namespace ExportFile

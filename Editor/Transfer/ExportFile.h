@@ -4,6 +4,9 @@
 
 class DeviceType;
 
+/// Posted by the root group that an import has read, when the user wants what is in it.
+extern const Platform::NotificationName ScratchpadControllerImport;
+
 /// The file that carries programming or device types from one installation to another.
 namespace ExportFile
 {
@@ -30,10 +33,15 @@ struct Import {
     std::vector<std::shared_ptr<DeviceType>> deviceTypes;
     QString deviceTypeName;
     QString deviceTypeDescription;
+
+    bool hasProgramming() const;
 };
 
 /// Nothing when it is no such file. What can't be used in one is left out.
 std::optional<Import> read(const QString &path);
+/// The same in two steps, of which the first may be done on any thread.
+QVariant propertyListIn(const QString &path);
+std::optional<Import> read(const QString &path, const QVariant &propertyList);
 /// Merges its device types into the user's, for good. To be called while its programming is still in it.
 void importDeviceTypes(const Import &import);
 

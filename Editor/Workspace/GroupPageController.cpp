@@ -12,8 +12,6 @@
 using namespace Platform;
 using namespace ProgrammingItems;
 
-const NotificationName ScratchpadControllerImport{"ScratchpadControllerImport"};
-
 namespace
 {
 

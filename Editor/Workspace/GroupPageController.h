@@ -5,9 +5,6 @@
 #include "Editor/Workspace/GroupPageOutline.h"
 #include "Editor/Workspace/ItemCommands.h"
 
-/// Posted by the root group that an import has read, when the user wants what is in it.
-extern const Platform::NotificationName ScratchpadControllerImport;
-
 /// The category of the programming: its outline, and what selecting, commands and drops do there.
 class GroupPageController final : public CategoryController, ItemCommands, GroupPageOutline::Delegate
 {

@@ -1,0 +1,129 @@
+#include "Editor/Import/ScratchpadController.h"
+
+#include "Basics/CorvaneUndoManager.h"
+#include "Editor/Shared/EditorNotifications.h"
+#include "Kit/Layout.h"
+#include "Kit/Widgets.h"
+#include "Kit/WindowAdditions.h"
+#include "Platform/Machine.h"
+#include "Programming/MIDI/MIDIController.h"
+
+#include <QDialogButtonBox>
+#include <QFileInfo>
+#include <QPointer>
+#include <QProgressBar>
+#include <QScrollArea>
+
+using namespace Platform;
+
+namespace
+{
+
+constexpr int windowWidth = 460;
+constexpr int highestDescription = 300; ///< a longer one scrolls
+
+/// Texts of a file can be of any length, and a label lays out all that it has.
+QString shortened(const QString &text, qsizetype length)
+{
+    return text.size() > length ? text.first(length) + u'…' : text;
+}
+
+void handOver(const ExportFile::Import &import)
+{
+    const UndoStep step;
+    const bool hasProgramming = import.hasProgramming();
+    ExportFile::importDeviceTypes(import);
+    MIDIController::importMIDIOutputs({}); // no file carries any
+    post(EditorControllerCategoryRequestNotification, nullptr,
+         {{EditorControllerCategoryTag, hasProgramming ? 0 : 1}});
+    post(ScratchpadControllerImport, import.rootGroup.get());
+}
+
+} // namespace
+
+bool ScratchpadController::importContentsOf(const QString &path)
+{
+    const auto import = ExportFile::read(path);
+    if (import)
+        handOver(*import);
+    return import.has_value();
+}
+
+ScratchpadController::ScratchpadController(const QString &path, QWidget *mainWindow)
+    : QDialog(mainWindow),
+      path_(path),
+      primaryText_(Widgets::heading()),
+      secondaryText_(Widgets::label()),
+      progressIndicator_(new QProgressBar)
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    setWindowTitle(localized("Import: %@", QFileInfo(path).completeBaseName()));
+    secondaryText_->setAlignment(Qt::AlignLeft | Qt::AlignTop);
+    progressIndicator_->setRange(0, 0);
+    progressIndicator_->setAccessibleName(localized("Progress"));
+    QWidget *buttons = Widgets::dialogButtons(*this, localized("Import"), localized("Cancel"));
+    importButton_ = buttons->findChildren<QPushButton *>().front();
+    cancelButton_ = buttons->findChildren<QPushButton *>().back();
+    importButton_->setEnabled(false);
+
+    using namespace Layout;
+    fill(*this, column({primaryText_, growing(scrolling(secondaryText_)), progressIndicator_, buttons}, edge),
+         edge);
+    showTexts(localized("Verifying the contents of '%@' …", QFileInfo(path).fileName()), {});
+    moveToAlertPositionOnScreen(*this, mainWindow->screen());
+    readInBackground();
+}
+
+/// Elements are built on the main thread only: their registries have no locks.
+void ScratchpadController::readInBackground()
+{
+    Machine &machine = Machine::current();
+    machine.threads().start("Import",
+                            [&mainLoop = machine.mainLoop(), window = QPointer(this), path = path_] {
+                                mainLoop.callLater([window, file = ExportFile::propertyListIn(path)] {
+                                    if (window && window->isVisible())
+                                        window->updateImportWindow(file);
+                                });
+                            });
+}
+
+void ScratchpadController::updateImportWindow(const QVariant &file)
+{
+    const QString name = QFileInfo(path_).fileName();
+    import_ = ExportFile::read(path_, file);
+    progressIndicator_->hide();
+    importButton_->setEnabled(true);
+    importButton_->setFocus();
+    if (import_ && import_->hasProgramming()) {
+        showTexts(localized("Would you like to import programming from '%@'?", name),
+                  import_->programmingDescription);
+    } else if (import_ && !import_->deviceTypes.empty()) {
+        showTexts(localized("Would you like to import controller information for the %@?",
+                            shortened(import_->deviceTypeName, 200)),
+                  import_->deviceTypeDescription);
+    } else {
+        import_.reset();
+        Widgets::prepareButton(*importButton_, localized("Close"), {}, {});
+        cancelButton_->hide();
+        showTexts(localized("The file '%@' does not contain data that can be imported.", name), {});
+    }
+}
+
+void ScratchpadController::showTexts(const QString &primary, const QString &secondary)
+{
+    primaryText_->setText(primary);
+    secondaryText_->setText(shortened(secondary, 20'000));
+    auto *description = findChild<QScrollArea *>();
+    description->setVisible(!secondary.isEmpty());
+    description->setFixedHeight(
+        std::clamp(secondaryText_->heightForWidth(windowWidth - 2 * Layout::edge), 0, highestDescription));
+    layout()->activate();
+    setFixedSize(windowWidth, layout()->totalHeightForWidth(windowWidth));
+}
+
+void ScratchpadController::accept()
+{
+    if (const auto import = std::exchange(import_, {}))
+        handOver(*import);
+    QDialog::accept();
+}
