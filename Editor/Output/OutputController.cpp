@@ -86,7 +86,7 @@ public:
         Layout::fill(*this, text);
         // At first in the corner where it hides least of a page.
         constexpr QPoint roomForFrameAndStatus(0, 60);
-        resize(400, 100);
+        resize(360, 100);
         move(mainWindow->geometry().bottomLeft() - QPoint(0, height()) - roomForFrameAndStatus);
     }
 

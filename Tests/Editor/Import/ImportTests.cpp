@@ -243,7 +243,7 @@ TEST_F(Import, TheExamplesMenuListsWellNamedFilesByTheirNumbers)
 
 TEST_F(Import, EveryExampleArrivesDisabledWithNotesAndIsInSightOnASmallScreen)
 {
-    constexpr QRectF pageInSight(0, 0, 600, 580); // at 1366 x 768
+    constexpr QRectF pageInSight(0, 0, 580, 580); // at 1366 x 768
     testMachine().settle();
     QList<QAction *> examples;
     for (const QMenu *menu : EditorController::sharedController()->findChildren<QMenu *>())
