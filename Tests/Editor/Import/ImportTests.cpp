@@ -143,20 +143,20 @@ end)");
 TEST_F(Import, IsOneUndoStepAndRunsNoTimerUntilItIsEnabled)
 {
     QVariantMap content = contentOf(R"(page Clock
-block always NOT
+block key Button control=pad:9/5
 block repeat Auto-Repeater
 block run AppleScript Source="#!/bin/sh\nrun" Preload=true
 block member BooleanGroup Identifiers=["77"]
-wire always>repeat>run)");
+wire key>repeat>run)");
     content["SharedValue"] =
         QVariantMap{{"ValueDefinitions", QVariantList{QVariantMap{{"Identifier", 77}, {"Name", "Choice"}}}}};
+    pad.attach();
     testMachine().settle();
     const QVariantList before = root().arrayRepresentation();
     open(file("Clock.gantx", content));
-    testMachine().advance(5);
+    EXPECT_EQ(tap(5), "");
     import(Folders::home() + "/Clock.gantx");
-    testMachine().advance(5);
-    EXPECT_EQ(testMachine().desktop().takeEvents(), QStringList());
+    EXPECT_EQ(tap(5), "");
     EXPECT_EQ(root().sharedValueController().sharedValues().size(), 1u);
 
     CorvaneUndoManager::currentUndoManager()->undo();
