@@ -54,9 +54,6 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "Enable Page"),
     QT_TRANSLATE_NOOP("Gantrix", "Isolate Selection"),
     QT_TRANSLATE_NOOP("Gantrix", "Copy Picture of Page"),
-    QT_TRANSLATE_NOOP("Gantrix", "Add Building Block"),
-    QT_TRANSLATE_NOOP("Gantrix", "Enable Page"),
-    QT_TRANSLATE_NOOP("Gantrix", "Isolate Selection"),
     QT_TRANSLATE_NOOP("Gantrix", "Reset Building Blocks"),
 
     // The palette

@@ -24,6 +24,7 @@
 #include "Editor/Shared/Commands.h"
 #include "Editor/Shared/SingleWindow.h"
 #include "Editor/Shared/ToolWindows.h"
+#include "Editor/Transfer/ExportFile.h"
 #include "Editor/Updates/Updater.h"
 #include "Engine/CorvaneController.h"
 #include "Engine/GantrixHelper.h"
@@ -170,11 +171,13 @@ void EditorDelegate::tellOfKeptFiles()
                   path.isEmpty() ? localized("No copy of the file could be kept. Saving replaces it.")
                                  : localized("The file is kept as it was, in %@.", path));
     }
-    if (const QString path = UnsavedWork::takeKeptFile(); !path.isEmpty())
+    if (const QString path = UnsavedWork::takeKeptFile(); !path.isEmpty()) {
+        ExportFile::rememberFolderOf(path); // it is a hidden one, which file dialogs don't list
         showAlert(
             localized("Gantrix was ended before your changes were saved."),
             localized("Your programming with these changes is kept in %@. Import that file to get them back.",
                       path));
+    }
 }
 
 /// Each kind of tool window that can be open several times adds its `ToolWindowList` to `toolWindows_` here,

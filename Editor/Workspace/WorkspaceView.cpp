@@ -1,5 +1,6 @@
 #include "Editor/Workspace/WorkspaceView.h"
 
+#include "Editor/Page/PageView.h"
 #include "Editor/Workspace/CollectionWSController.h"
 #include "Editor/Workspace/ControllersController.h"
 #include "Editor/Workspace/GroupPageController.h"
@@ -118,9 +119,17 @@ WorkspaceView::WorkspaceView(QWidget *toolButtons, QWidget *parent)
         categoryPopUp_->addItem(category->title());
         lists_->addWidget(category->listView());
     }
-    Commands::offer(this,
-                    {{Command::Export, [this] { currentController_->doExportSelection(); },
-                      [this] { return CommandState{currentController_->canExportCurrentSelection()}; }}});
+    // Whoever has just chosen a page has the keyboard in the outline, where the page's view isn't asked.
+    const auto pageView = [this] {
+        return dynamic_cast<PageView *>(pane_->findChild<QAbstractScrollArea *>());
+    };
+    const auto pictureState = [=] {
+        return pageView() ? Commands::state(Command::CopyPagePicture, pageView()) : CommandState{false};
+    };
+    Commands::offer(this, {{Command::Export, [this] { currentController_->doExportSelection(); },
+                            [this] { return CommandState{currentController_->canExportCurrentSelection()}; }},
+                           {Command::CopyPagePicture,
+                            [=] { Commands::perform(Command::CopyPagePicture, pageView()); }, pictureState}});
     observations_.observe(EditorControllerCategoryRequestNotification,
                           [this](const Notification &notification) {
                               loadController(notification.info[EditorControllerCategoryTag].toInt());

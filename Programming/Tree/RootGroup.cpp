@@ -58,6 +58,9 @@ size_t countOfStored(const QVariant &list)
         const QVariantMap element = each.toMap();
         if (element["Type"] != SharedValueController::elementPlistType)
             count += 1 + countOfStored(element["Pages"]) + countOfStored(element["Elements"]);
+        // Wires that can't be read are left out too.
+        if (const QVariant wires = element["Connections"]; wires.isValid() && !isDictionary(wires))
+            ++count;
     }
     return count;
 }

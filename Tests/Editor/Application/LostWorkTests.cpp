@@ -83,6 +83,7 @@ TEST_F(LostWork, AnEndWithoutAQuestionKeepsTheChangesAndTheNextStartSaysWhereOnc
     ASSERT_EQ(namedFiles().size(), 1);
     const auto kept = ExportFile::read(namedFiles()[0]);
     ASSERT_TRUE(kept);
+    EXPECT_EQ(ExportFile::usualFolder(), applicationSupportFolder()) << "where Import opens";
     EXPECT_EQ(kept->rootGroup->allDescendants().back()->title(), "Edited");
     restart();
     EXPECT_FALSE(alert());
@@ -131,6 +132,15 @@ TEST_F(LostWork, ADocumentOfWhichABlockIsLeftOutIsKeptAndNamed)
     EXPECT_EQ(readPropertyListFile(document() + ".damaged").value, whole);
     restart();
     EXPECT_FALSE(alert());
+}
+
+TEST_F(LostWork, ADocumentWhoseWiresCannotBeReadIsKeptAndNamed)
+{
+    writePropertyListFile(
+        document(),
+        QVariantList{QVariantMap{{"Type", "Page"}, {"Elements", QVariantList()}, {"Connections", 7}}});
+    restart();
+    EXPECT_EQ(namedFiles(), QStringList{document() + ".damaged"});
 }
 
 TEST_F(LostWork, TheExamplesComeUntilADocumentIsWritten)

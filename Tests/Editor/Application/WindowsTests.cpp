@@ -10,6 +10,7 @@
 #include "Support/Windows.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QDir>
 #include <QTest>
 
@@ -64,6 +65,16 @@ TEST_F(ToolWindowKeys, ThatThePaletteDoesNotUseGoToTheMainWindow)
     ASSERT_TRUE(becomesActive(palette));
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete);
     EXPECT_EQ(RootGroup::defaultRootGroup()->children().size(), count - 1);
+}
+
+TEST_F(ToolWindowKeys, MayBeInTheOutlineWhenThePictureOfThePageIsCopied)
+{
+    QApplication::clipboard()->clear();
+    EXPECT_TRUE(Commands::perform(Command::CopyPagePicture, nullptr));
+    EXPECT_FALSE(QApplication::clipboard()->image().isNull());
+    ASSERT_TRUE(Commands::perform(Command::NewGroup, nullptr));
+    testMachine().settle();
+    EXPECT_FALSE(Commands::state(Command::CopyPagePicture, nullptr).enabled);
 }
 
 TEST(FirstPlaces, AreOnTheScreenAndApart)
