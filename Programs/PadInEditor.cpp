@@ -20,10 +20,8 @@ constexpr quint32 scanCodeOfOne = 2 + scanCodeOffset; ///< by its place, whateve
 
 bool isUserTyping()
 {
-    const QWidget *focus = QApplication::focusWidget();
     const OutputController *output = OutputController::sharedController();
-    return focus && !(output && output->hasKeyboard()) &&
-           (focus->property("readOnly") == false || focus->property("editable") == true);
+    return output && output->isUserTyping();
 }
 
 } // namespace

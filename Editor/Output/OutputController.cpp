@@ -108,7 +108,7 @@ OutputController *OutputController::sharedController() { return theController; }
 
 void OutputController::prepareForInput()
 {
-    const bool isUserBusy = KeyCapture::isAnyRunning() || QApplication::mouseButtons() ||
+    const bool isUserBusy = isUserTyping() || KeyCapture::isAnyRunning() || QApplication::mouseButtons() ||
                             QApplication::activePopupWidget() || QApplication::activeModalWidget();
     if (isEditorInFront() && !isUserBusy && !hasKeyboard())
         window_.present();
@@ -117,6 +117,13 @@ void OutputController::prepareForInput()
 bool OutputController::hasKeyboard() const
 {
     return dynamic_cast<OutputWindow *>(QApplication::activeWindow());
+}
+
+bool OutputController::isUserTyping() const
+{
+    const QWidget *focus = QApplication::focusWidget();
+    return focus && !hasKeyboard() &&
+           (focus->property("readOnly") == false || focus->property("editable") == true);
 }
 
 OutputWindow &OutputController::revealedWindow()

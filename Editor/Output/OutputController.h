@@ -28,6 +28,8 @@ public:
     /// For output that does not come as keys.
     void append(const QString &text);
     bool hasKeyboard() const;
+    /// Whether a text field of another window has the keyboard.
+    bool isUserTyping() const;
 
 private:
     bool eventFilter(QObject *receiver, QEvent *event) override;

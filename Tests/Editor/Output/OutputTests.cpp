@@ -75,13 +75,18 @@ TEST_F(OutputWindowTest, GetsTheKeysOfBlocksAndLeavesTheUserTheirs)
     EXPECT_EQ(mainWindow.releases, 1);
 }
 
-TEST_F(OutputWindowTest, ComesForABlockThatTypesButNotForAModifierOrDuringACapture)
+TEST_F(OutputWindowTest, ComesForABlockThatTypesButNotForAModifierOrWhileTheUserPressesKeys)
 {
     const Programming programming{{{"a", "TestSource"},
                                    {"b", "TestSource"},
                                    {"shift", "SingleKey", {{"True Keys", QVariantList{0x100E1}}}},
                                    {"text", "Keyboard String", {{"True Text", "on"}, {"False Text", "off"}}}},
                                   {"a>shift", "b>text"}};
+    programming.send("b", 1); // the rest of the user's word would go to the window
+    programming.send("b", 0);
+    EXPECT_FALSE(isShown());
+
+    mainWindow.setReadOnly(true);
     programming.send("a", 1);
     KeyCapture capture(KeyCapture::AllDevices, [](SingleKeyEvent) {});
     capture.start();
