@@ -67,8 +67,7 @@ QWidget *makeToolButtons()
             continue;
         }
         auto *button = new QToolButton;
-        button->setDefaultAction(Commands::action(command, nullptr, button));
-        button->defaultAction()->setShortcutContext(Qt::WidgetShortcut); // the menu bar hears the keys
+        button->setDefaultAction(Commands::action(command, button, button));
         if (!button->defaultAction()->isVisible())
             button->hide();
         QObject::connect(button->defaultAction(), &QAction::visibleChanged, button,

@@ -13,6 +13,7 @@
 #include <QClipboard>
 #include <QDir>
 #include <QTest>
+#include <QToolButton>
 
 #include <gtest/gtest.h>
 
@@ -55,6 +56,20 @@ TEST_F(ToolWindowKeys, LeadIntoTheInspectorAndOutOfIt)
     ASSERT_TRUE(becomesActive(tool<InfoController>()));
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
     EXPECT_TRUE(becomesActive(*window));
+}
+
+TEST_F(ToolWindowKeys, TheToolButtonsWorkWhereverTheKeyboardIs)
+{
+    // As between a dialog's end and the return of the keyboard, nothing leads from it to the main window.
+    QWidget elsewhere;
+    elsewhere.show();
+    elsewhere.setFocus();
+    elsewhere.activateWindow();
+    ASSERT_TRUE(becomesActive(elsewhere));
+    Commands::statesChanged();
+    testMachine().settle();
+    QApplication::processEvents();
+    EXPECT_TRUE(named<QToolButton>(*window, "Keystrokes Palette").isEnabled());
 }
 
 TEST_F(ToolWindowKeys, ThatThePaletteDoesNotUseGoToTheMainWindow)
