@@ -45,9 +45,8 @@ struct Pads {
 };
 
 /// Until it is painted.
-void openPalette(benchmark::State &state)
+void openAgainAndAgain(benchmark::State &state)
 {
-    const Pads pads;
     for (auto _ : state) {
         auto palette = std::make_unique<PaletteWindowController>(nullptr);
         palette->show();
@@ -57,7 +56,28 @@ void openPalette(benchmark::State &state)
         state.ResumeTiming();
     }
 }
+
+void openPalette(benchmark::State &state)
+{
+    const Pads pads;
+    openAgainAndAgain(state);
+}
 BENCHMARK(openPalette)->Unit(benchmark::kMillisecond)->Iterations(50);
+
+/// With one pad of 128 keys: the product that has 260 lights, and one that has none.
+void openPaletteOfOnePad(benchmark::State &state)
+{
+    SourceController::sharedSourceController();
+    SimulatedHID pad(static_cast<SimulatedMachine &>(Machine::current()),
+                     {0x05F3, quint16(state.range()), "Testwerk", "Pad",
+                      QByteArray::fromHex("050C 0901 A101 7508 9524 8101 9523 9101 C0")});
+    pad.attach();
+    settle();
+    openAgainAndAgain(state);
+    pad.detach();
+    settle();
+}
+BENCHMARK(openPaletteOfOnePad)->Arg(1227)->Arg(1290)->Unit(benchmark::kMillisecond)->Iterations(50);
 
 /// The selected device goes and comes again. Without a palette (0) this is what the device itself costs.
 void replugDevice(benchmark::State &state)

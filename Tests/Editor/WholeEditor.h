@@ -152,13 +152,13 @@ protected:
     }
     void focusFrontWindow() const { focus(shown().back()); }
 
-    void startEditor(const QStringList &arguments = {})
+    void startEditor(const QStringList &arguments = {}, const char *program = editorProgram)
     {
         editor.reset();
         AWAIT(shown().empty());
         const QStringList withoutToolWindows{"-EditorDelegate_PaletteWindowState", "none",
                                              "-EditorDelegate_InspectorWindowState", "none"};
-        editor.emplace(editorProgram, arguments + withoutToolWindows + logToTest);
+        editor.emplace(program, arguments + withoutToolWindows + logToTest);
         AWAIT(shown().size() == 1 && shown()[0].frame.width() > 800); // the splash is narrow
         focusFrontWindow();
     }

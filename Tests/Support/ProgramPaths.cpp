@@ -4,3 +4,4 @@ const char *const editorProgram = EDITOR;
 const char *const helperProgram = HELPER;
 const char *const cmakeProgram = CMAKE;
 const char *const buildFolder = BUILD;
+const char *const editorWithTruePad = EDITOR_WITH_PAD;

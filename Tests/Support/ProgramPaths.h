@@ -5,3 +5,4 @@ extern const char *const editorProgram;
 extern const char *const helperProgram;
 extern const char *const cmakeProgram;
 extern const char *const buildFolder;
+extern const char *const editorWithTruePad;
