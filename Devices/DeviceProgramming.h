@@ -27,6 +27,8 @@ public:
     {
         return nullptr;
     }
+    /// Whether it has blocks for controls of such a device.
+    virtual bool usesDevice(const HIDDevice &) const { return false; }
     /// Adds what its driver configurations want of the device.
     virtual void collectDriverProperties(DriverMaps &, const HIDDevice &) const {}
 };

@@ -2,6 +2,7 @@
 
 #include "Basics/ProgramRole.h"
 #include "Devices/Controls/HIDAdditions.h"
+#include "Devices/DeviceProgramming.h"
 #include "Peribus/Peribus.h"
 
 namespace
@@ -53,11 +54,20 @@ void useOwnChoiceOfDevices()
     };
 }
 
+QString problemOfDevice(const VXHIDDevice &device)
+{
+    const QString problem = device.problem();
+    const bool isKeypad = device.matchesCriteria(usage(0x01, 0x07)) && device.vendorID() != vendorOfPads;
+    if (problem.isEmpty() || !(isKeypad || device.matchesCriteria(usage(0x01, 0x06))))
+        return problem;
+    return DeviceProgramming::current && DeviceProgramming::current->usesDevice(device) ? problem : QString();
+}
+
 QStringList problemsOfUsedDevices()
 {
     QStringList problems;
     for (const auto &device : Peribus::sharedManager().devices())
-        if (const QString problem = device->problem(); !problem.isEmpty())
+        if (const QString problem = problemOfDevice(*device); !problem.isEmpty())
             problems << problem;
     return problems;
 }

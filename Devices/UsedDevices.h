@@ -4,6 +4,8 @@
 
 #include <QStringList>
 
+class VXHIDDevice;
+
 /// The maker whose devices are all used, and the only one whose devices the editor lists.
 using Platform::vendorOfPads;
 
@@ -11,5 +13,8 @@ using Platform::vendorOfPads;
 /// device.
 void useOwnChoiceOfDevices();
 
-/// What keeps attached devices that the program would use from being used, each with what to do about it.
+/// What keeps the device from being used, with what to do about it; empty when that is nothing or troubles
+/// nobody. Keyboards are closed to most users, and matter only where the programming uses them.
+QString problemOfDevice(const VXHIDDevice &device);
+/// The same of all that are attached.
 QStringList problemsOfUsedDevices();

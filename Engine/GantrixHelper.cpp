@@ -166,9 +166,11 @@ int GantrixHelper::check()
     useOwnChoiceOfDevices();
     Peribus::sharedManager();
     whenDevicesAreKnown([] {
-        const bool hasProgramming = !ProgrammingDocument::read().dictionaries.isEmpty();
-        const QStringList found =
-            Machine::current().desktop().problems() + problemsOfUsedDevices() + problems(hasProgramming);
+        const QVariantList programming = ProgrammingDocument::read().dictionaries;
+        RootGroup::defaultRootGroup()->buildPages(
+            programming); // it says which keyboards matter, and doesn't run
+        const QStringList found = Machine::current().desktop().problems() + problemsOfUsedDevices() +
+                                  problems(!programming.isEmpty());
         for (const QString &problem : found)
             std::printf("%s\n", qPrintable(problem));
         Machine::current().mainLoop().stop(!found.isEmpty());

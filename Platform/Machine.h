@@ -13,6 +13,7 @@
 namespace Platform
 {
 
+class Driver;
 class Launcher;
 class ScriptComponent;
 class Sounds;
@@ -36,6 +37,7 @@ public:
     virtual Clock &clock() = 0;
     virtual MainLoop &mainLoop() = 0;
     virtual HIDSystem &hid() = 0;
+    virtual Driver &driver() = 0;
     virtual RunningApplications &applications() = 0;
     virtual Threads &threads() = 0;
     virtual Desktop &desktop() = 0;

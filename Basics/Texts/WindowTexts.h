@@ -533,6 +533,18 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "Images"),
 
     // Driver
+    QT_TRANSLATE_NOOP("Gantrix", "Gantrix has limited functionality without its driver."),
+    QT_TRANSLATE_NOOP("Gantrix", "What fails"), QT_TRANSLATE_NOOP("Gantrix", "Command"),
+    QT_TRANSLATE_NOOP("Gantrix", "With an administrator's password Gantrix sets this up, once, for whoever "
+                                 "sits at this computer. Any program that you run can then type and click, "
+                                 "and read your pads. Keyboards stay closed to all of them."),
+    QT_TRANSLATE_NOOP("Gantrix", "Gantrix can't ask for the password here. Run this command in a terminal:"),
+    QT_TRANSLATE_NOOP("Gantrix",
+                      "The system did not accept the request. It takes an administrator's password."),
+    QT_TRANSLATE_NOOP("Gantrix", "The driver could not be set up."),
+    QT_TRANSLATE_NOOP("Gantrix",
+                      "The driver is set up, but you have not been given the rights to it. Only the user who "
+                      "sits at this computer gets them; it may help to log in again."),
 
     // Updates
     QT_TRANSLATE_NOOP("Gantrix", "This address is not secure (https): %@"),

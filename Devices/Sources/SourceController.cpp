@@ -4,6 +4,7 @@
 #include "Basics/StartupStep.h"
 #include "Devices/Controls/HIDAdditions.h"
 #include "Devices/Types/KnownDevicesController.h"
+#include "Devices/UsedDevices.h"
 #include "Peribus/Peribus.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
@@ -141,7 +142,7 @@ void SourceController::prepare(const std::shared_ptr<HIDActivitySource> &source,
 {
     if (source->coordinator() || !std::ranges::count(sources_, source))
         return;
-    if (const QString problem = source->device()->problem(); !problem.isEmpty())
+    if (const QString problem = problemOfDevice(*source->device()); !problem.isEmpty())
         logLine(problem);
     source->setCoordinator(DeviceCoordinator::deviceCoordinatorWithDevice(source->device()));
     sort();

@@ -5,11 +5,13 @@
 #include "Basics/Localizers.h"
 #include "Editor/Application/HelperController.h"
 #include "Editor/Application/MenuBar.h"
+#include "Editor/Driver/KextHelper.h"
 #include "Editor/Shared/Alerts.h"
 #include "Editor/Shared/Commands.h"
 #include "Editor/Shared/FirstPlaces.h"
 #include "Editor/Workspace/CollectionWSController.h"
 #include "Editor/Workspace/WorkspaceView.h"
+#include "Engine/DriverState.h"
 #include "Kit/Layout.h"
 #include "Kit/VXStatusBar.h"
 #include "Output/Driver/MasterDriverInterface.h"
@@ -78,6 +80,7 @@ EditorController::EditorController(const HelperController &helper)
             refreshStatus();
         });
     }
+    observeDriverState(observations_, [this] { refreshStatus(); });
     refreshStatus();
 
     if (restoreGeometry(UserDefaults::value(frameKey).toByteArray()))
@@ -148,8 +151,10 @@ void EditorController::refreshStatus()
         show(HelperTag, localized("Helper: Running"), isHelperChanging_ ? Yellow : Green);
     else
         show(HelperTag, localized("Helper: Not Running"), isHelperChanging_ ? Yellow : Red);
-    show(DriverTag, localized("Driver Not Loaded"), Red);
-    statusBar_->itemWithTag(DriverTag)->setPresent(!Machine::current().desktop().problems().isEmpty());
+    const Driver::Status driver = driverState().status;
+    show(DriverTag,
+         driver == Driver::Missing ? localized("Driver Not Installed") : localized("Driver Not Loaded"), Red);
+    statusBar_->itemWithTag(DriverTag)->setPresent(driver != Driver::Works);
 
     setWindowModified(CorvaneUndoManager::currentUndoManager()->dirty());
     Commands::statesChanged();
@@ -190,11 +195,7 @@ void EditorController::doStartStopHelper()
     refreshStatus();
 }
 
-void EditorController::doLoadKext()
-{
-    showAlert(localized("Gantrix's driver is not loaded"),
-              Machine::current().desktop().problems().join("\n\n"));
-}
+void EditorController::doLoadKext() { KextHelper::loadKext(this); }
 
 QMessageBox *EditorController::alertToHandleUnsavedChanges()
 {

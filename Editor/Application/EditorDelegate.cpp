@@ -12,6 +12,7 @@
 #include "Editor/Application/HelpMenu.h"
 #include "Editor/Application/UnsavedWork.h"
 #include "Editor/DeviceActivity/DeviceActivityController.h"
+#include "Editor/Driver/KextHelper.h"
 #include "Editor/ImageViewer/ImageViewerController.h"
 #include "Editor/Import/ImportCommands.h"
 #include "Editor/Inspector/InfoController.h"
@@ -46,6 +47,7 @@ using namespace Platform;
 namespace
 {
 
+constexpr double secondsUntilDriverCheck = 2;
 constexpr double secondsForHelper = 10;
 constexpr double secondsBetweenQuestions = 0.002;
 constexpr double secondsForAnswer = 0.25; ///< so that the splash appears also when the helper hangs
@@ -94,7 +96,8 @@ EditorDelegate::~EditorDelegate()
         windows->store();
     toolWindows_.clear();
     mainWindow_.reset();
-    Commands::withdraw({Command::Save, Command::Quit, Command::Undo, Command::Redo, Command::About});
+    Commands::withdraw(
+        {Command::LoadDriver, Command::Save, Command::Quit, Command::Undo, Command::Redo, Command::About});
 
     KnownDevicesController::sharedController().writeToFileIfNeeded();
     CorvaneController::sharedInstance().stop();
@@ -153,6 +156,7 @@ void EditorDelegate::finishStartup()
     followDesktop();
     openFiles(std::exchange(filesToOpen_, {}));
     tellOfKeptFiles();
+    nextStep_.startOnce(now() + secondsUntilDriverCheck, [this] { KextHelper::loadKext(mainWindow_.get()); });
 }
 
 void EditorDelegate::openFiles(const QStringList &paths)
@@ -220,6 +224,7 @@ void EditorDelegate::offerCommands()
          {Command::Quit, [this] { terminate(); }},
          {Command::Undo, [] { undoManager().undo(); }, [] { return CommandState{undoManager().canUndo()}; }},
          {Command::Redo, [] { undoManager().redo(); }, [] { return CommandState{undoManager().canRedo()}; }},
+         {Command::LoadDriver, [this] { KextHelper::loadKext(mainWindow_.get()); }},
          {Command::About, showAbout}});
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Kit/Deferred.h"
 #include "Platform/Notifications.h"
 
 #include <QPushButton>
@@ -12,5 +13,8 @@ public:
     explicit DeviceProblemsButton(QWidget *parent);
 
 private:
+    void follow();
+
+    OnceAfterTurn refresh_{[this] { follow(); }};
     Platform::Observations observations_;
 };

@@ -59,6 +59,7 @@ constexpr Row rows[] = {
      .icon = "Toolbar/Grid",
      .toolTip = "Show or hide the Editor window's grid"},
     {Command::About, "About Gantrix"},
+    {Command::LoadDriver, "Request Driver…"},
 
     // Import, and what helps to try things out
     {.command = Command::Import, .text = "Import…", .shortcut = "Ctrl+O"},

@@ -28,6 +28,7 @@ enum class Command {
     StartStopHelper,
     ShowGrid,
     About,
+    LoadDriver,
 
     // Import, and what helps to try things out
     Import,

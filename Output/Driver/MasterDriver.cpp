@@ -11,7 +11,6 @@
 #include <bitset>
 #include <map>
 #include <mutex>
-#include <set>
 
 using namespace Platform;
 
@@ -59,8 +58,6 @@ public:
         const auto device = DriverDevice::publish(*definition, options);
         if (device)
             devices_.emplace(definition->identifier, device);
-        else
-            refused_.insert(definition->identifier);
         return device ? resultSuccess : resultError;
     }
 
@@ -69,7 +66,6 @@ public:
         if (record.size() < VirtualDeviceDefinition::headLength)
             return resultBadArgument;
         const auto identifier = qFromLittleEndian<quint64>(record.data());
-        refused_.erase(identifier);
         if (const auto removed = devices_.extract(identifier))
             removed.mapped()->withdraw();
         return resultSuccess;
@@ -82,13 +78,11 @@ public:
             return resultBadArgument;
         if (const auto found = devices_.find(report->identifier); found != devices_.end())
             return (*found->second.*take)(report->bytes);
-        return refused_.contains(report->identifier) ? resultSuccess : resultNoDevice;
+        return resultNoDevice;
     }
 
 private:
     std::map<quint64, std::shared_ptr<DriverDevice>> devices_;
-    /// That was reported once; every move of an axis need not fill the log.
-    std::set<quint64> refused_;
 };
 
 class Connection : public ServiceConnection

@@ -97,15 +97,16 @@ void MasterDriverInterface::startVirtualNubs()
 
 void MasterDriverInterface::stopVirtualNubs() { logResult(call(Method::VirtualNubs, {0})); }
 
-void MasterDriverInterface::addVirtualDevice(QByteArrayView definition, quint64 options)
+bool MasterDriverInterface::addVirtualDevice(QByteArrayView definition, quint64 options)
 {
     ResultCode result = call(Method::AddDevice, {options}, definition);
     if (result == resultUnsupported) {
         result = call(Method::AddDeviceOlderForm, {}, definition);
         if (result == resultUnsupported)
-            return;
+            return false;
     }
     logDeviceResult(result);
+    return result == resultSuccess;
 }
 
 void MasterDriverInterface::removeVirtualDevice(QByteArrayView definition)

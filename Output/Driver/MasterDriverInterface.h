@@ -31,7 +31,8 @@ public:
     void startVirtualNubs();
     void stopVirtualNubs();
 
-    void addVirtualDevice(QByteArrayView definition, quint64 options);
+    /// The one exception: it answers false when the driver could not make the device.
+    bool addVirtualDevice(QByteArrayView definition, quint64 options);
     void removeVirtualDevice(QByteArrayView definition);
     void setVirtualDeviceReportingPolicy(QByteArrayView policy);
     void setVirtualDeviceReport(QByteArrayView report);

@@ -1,5 +1,6 @@
 #include "Platform/Linux/LinuxDesktop.h"
 
+#include "Platform/Driver.h"
 #include "Platform/Linux/LinuxKeyCodes.h"
 #include "Platform/Log.h"
 
@@ -71,12 +72,28 @@ LinuxDesktop::LinuxDesktop() : x11_(X11Display::open()), hasX11Pointer_(x11_ && 
 {
     if (hasX11Pointer_ && !x11_->readsDevices())
         return;
+    makeDevices();
+    for (const QString &problem : problems_)
+        logLine(problem);
+    observations_.observe(DriverChangedNotification, [this](const Notification &) { canSendKeys(); });
+}
+
+/// While the X server takes the keys it stays so: one that is held must come up the way it went down.
+bool LinuxDesktop::canSendKeys()
+{
+    const std::lock_guard lock(mutex_);
+    if (!problems_.isEmpty())
+        makeDevices();
+    return problems_.isEmpty();
+}
+
+void LinuxDesktop::makeDevices()
+{
+    problems_.clear();
     // The axis never moves. A device that has one gets twice the room for its readers.
     keyboard_ = UinputDevice::create({"Virtual keyboard", linuxKeyCodes(), {REL_MISC}, {}});
-    if (!keyboard_ && !hasX11Pointer_) {
+    if (!keyboard_ && !hasX11Pointer_)
         problems_ += "Keys, clicks and moves can't be sent. " + UinputDevice::problem(errno);
-        logLine(problems_.last());
-    }
     mouse_ =
         UinputDevice::create({"Virtual mouse", buttonCodes(), {REL_X, REL_Y, REL_WHEEL, REL_HWHEEL}, {}});
     if (!hasX11Pointer_)

@@ -3,6 +3,7 @@
 #include "Platform/Desktop.h"
 #include "Platform/Linux/UinputDevice.h"
 #include "Platform/Linux/X11Display.h"
+#include "Platform/Notifications.h"
 
 #include <QSet>
 
@@ -37,8 +38,11 @@ public:
     std::optional<QRectF> focusedWindow() override;
     std::optional<QRectF> windowWithTitle(const QString &title) override;
     QStringList problems() const override { return problems_; }
+    /// Where that failed so far, it is tried again.
+    bool canSendKeys();
 
 private:
+    void makeDevices();
     bool sendKey(quint16 linuxCode, int value);
     void logUnknown(const QString &what);
     void waitForButton(int button, bool isDown);
@@ -55,6 +59,7 @@ private:
     /// By key code, when we last let the key go, by the same clock; never while we hold it.
     std::array<std::atomic<qint64>, 0x300> heldUntil_{};
     quint32 buttons_ = 0; ///< that we hold
+    Observations observations_;
 };
 
 } // namespace Platform

@@ -2,6 +2,7 @@
 
 #include "Platform/Bundle.h"
 #include "Platform/HID/HIDReportDevice.h"
+#include "Platform/Linux/LinuxDriver.h"
 #include "Platform/Linux/UhidDevice.h"
 #include "Platform/Log.h"
 
@@ -185,10 +186,23 @@ public:
     /// Whether it could not be opened, in a way that the user can mend.
     bool wasRefused() const { return openError_ == EACCES || openError_ == EPERM || openError_ == ENOENT; }
 
+    bool isOfPadsVendor() const { return property("VendorID") == vendorOfPads; }
+    bool needsRuleOfKeyboards() const
+    {
+        const QVariant usage = property("PrimaryUsage");
+        return property("PrimaryUsagePage") == 0x01 &&
+               (usage == 0x06 || (usage == 0x07 && !isOfPadsVendor()));
+    }
+    bool isRefusedPad() const
+    {
+        return (openError_ == EACCES || openError_ == EPERM) && isOfPadsVendor() && !needsRuleOfKeyboards();
+    }
+
     QVariant property(const QString &key) const override
     {
         if (key == "Problem" && openError_)
-            return adviceForDeviceNode(property("Product").toString(), QFile::decodeName(node_), openError_);
+            return adviceForDeviceNode(property("Product").toString(), QFile::decodeName(node_), openError_,
+                                       needsRuleOfKeyboards());
         return HIDReportDevice::property(key);
     }
 
@@ -377,6 +391,7 @@ void LinuxHIDSystem::startMonitor()
     if (!monitor_)
         return;
     udev_monitor_filter_add_match_subsystem_devtype(monitor_.get(), "hidraw", nullptr);
+    udev_monitor_filter_add_match_subsystem_devtype(monitor_.get(), "misc", nullptr); // uinput and uhid
     udev_monitor_enable_receiving(monitor_.get());
     notifier_ = std::make_unique<QSocketNotifier>(udev_monitor_get_fd(monitor_.get()), QSocketNotifier::Read);
     QObject::connect(notifier_.get(), &QSocketNotifier::activated, notifier_.get(),
@@ -403,10 +418,15 @@ void LinuxHIDSystem::handleChange()
     const Owned<udev_device> device(udev_monitor_receive_device(monitor_.get()));
     if (!device || !udev_device_get_devnode(device.get()))
         return;
-    if (qstrcmp(udev_device_get_action(device.get()), "remove") == 0)
+    if (qstrcmp(udev_device_get_subsystem(device.get()), "misc") == 0) {
+        const QByteArray name = udev_device_get_sysname(device.get());
+        if (name == "uinput" || name == "uhid")
+            post(DriverChangedNotification);
+    } else if (qstrcmp(udev_device_get_action(device.get()), "remove") == 0) {
         removeDevice(udev_device_get_devnode(device.get()));
-    else
+    } else {
         addDevice(device.get());
+    }
 }
 
 void LinuxHIDSystem::addDevice(udev_device *device)
@@ -435,29 +455,40 @@ void LinuxHIDSystem::removeDevice(const char *node)
     }
 }
 
-QString adviceForDeviceNode(const QString &product, const QString &node, int error)
+QStringList LinuxHIDSystem::refusedPads() const
 {
-    const QString rules = Bundle::resource("70-gantrix.rules");
+    QStringList names;
+    for (const auto &device : devices())
+        if (static_cast<const LinuxHIDDevice &>(*device).isRefusedPad())
+            names << device->property("Product").toString();
+    names.removeDuplicates(); // a pad has several interfaces
+    return names;
+}
+
+QString adviceForDeviceNode(const QString &product, const QString &node, int error, bool isKeyboard)
+{
+    const QString remedy =
+        isKeyboard
+            ? Bundle::localized("To allow it, copy %1 to /etc/udev/rules.d and then run \"udevadm control "
+                                "--reload\" and \"udevadm trigger\", all as the administrator. Any program "
+                                "that you run can then read all that is typed, passwords too.")
+                  .arg(Bundle::resource("70-gantrix-keyboards.rules"))
+            : adviceOnDriver();
     if (error == EACCES || error == EPERM)
-        return Bundle::localized("You may not use %1 (%2). To allow it, copy %3 to /etc/udev/rules.d and "
-                                 "then run \"udevadm control --reload\" and \"udevadm trigger\", all as "
-                                 "the administrator.")
-            .arg(product, node, rules);
+        return Bundle::localized("You may not use %1 (%2). %3").arg(product, node, remedy);
     if (error == ENOENT)
         return Bundle::localized(
                    "%1 is plugged in, but its node %2 is missing. Plug it in again; a container "
-                   "or sandbox must be given the node. The rights to it come with %3 in "
-                   "/etc/udev/rules.d.")
-            .arg(product, node, rules);
+                   "or sandbox must be given the node.")
+            .arg(product, node);
     return Bundle::localized("%1 (%2) can't be opened: %3").arg(product, node, qt_error_string(error));
 }
 
 static QString adviceOnUhid()
 {
     if (::access(UhidDevice::node, F_OK) != 0)
-        return Bundle::localized("Virtual devices need %1, which is missing. Run \"modprobe uhid\" as the "
-                                 "administrator. The rights to it come with %2 in /etc/udev/rules.d.")
-            .arg(UhidDevice::node, Bundle::resource("70-gantrix.rules"));
+        return Bundle::localized("Virtual devices need %1, which is missing. %2")
+            .arg(UhidDevice::node, adviceOnDriver());
     return adviceForDeviceNode(Bundle::localized("virtual devices"), UhidDevice::node, EACCES);
 }
 

@@ -19,6 +19,8 @@ public:
     void watch(Handler attached, Handler removed) override;
     std::unique_ptr<PublishedHID> publish(const HIDModel &model) override;
     QStringList problems() const override;
+    /// The names of those that the user has no rights to.
+    QStringList refusedPads() const;
 
 private:
     struct Unref {
@@ -43,6 +45,6 @@ private:
 };
 
 /// What the user is told of a device whose node gave that `errno`.
-QString adviceForDeviceNode(const QString &product, const QString &node, int error);
+QString adviceForDeviceNode(const QString &product, const QString &node, int error, bool isKeyboard = false);
 
 } // namespace Platform

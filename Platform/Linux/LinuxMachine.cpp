@@ -3,6 +3,7 @@
 #include "Platform/EndSignals.h"
 #include "Platform/Linux/LinuxApplications.h"
 #include "Platform/Linux/LinuxDesktop.h"
+#include "Platform/Linux/LinuxDriver.h"
 #include "Platform/Linux/LinuxHID.h"
 #include "Platform/Linux/LinuxKeyboardLayouts.h"
 #include "Platform/Linux/LinuxLauncher.h"
@@ -113,6 +114,7 @@ struct LinuxMachine::Parts {
     std::optional<LinuxApplications> applications; ///< from the first question on
     std::once_flag desktopIsMade;
     std::optional<LinuxDesktop> desktop;
+    std::optional<LinuxDriver> driver;
     std::optional<LinuxKeyboardLayouts> keyboardLayouts;
     std::optional<LinuxSession> session;
     LinuxLauncher launcher;
@@ -130,6 +132,12 @@ Clock &LinuxMachine::clock() { return parts_->clock; }
 MainLoop &LinuxMachine::mainLoop() { return parts_->loop; }
 
 HIDSystem &LinuxMachine::hid() { return parts_->hid; }
+
+Driver &LinuxMachine::driver()
+{
+    desktop();
+    return parts_->driver ? *parts_->driver : parts_->driver.emplace(*parts_->desktop, parts_->hid);
+}
 
 RunningApplications &LinuxMachine::applications()
 {

@@ -15,6 +15,7 @@ public:
     Clock &clock() override;
     MainLoop &mainLoop() override;
     HIDSystem &hid() override;
+    Driver &driver() override;
     RunningApplications &applications() override;
     Threads &threads() override;
     Desktop &desktop() override;

@@ -1,6 +1,7 @@
 #include "Platform/Linux/UinputDevice.h"
 
 #include "Platform/Bundle.h"
+#include "Platform/Linux/LinuxDriver.h"
 
 #include <fcntl.h>
 #include <linux/uinput.h>
@@ -49,15 +50,10 @@ std::unique_ptr<UinputDevice> UinputDevice::create(const Description &descriptio
 QString UinputDevice::problem(int reason)
 {
     if (reason == ENOENT || reason == ENODEV)
-        return Bundle::localized(
-                   "There is no %1: the kernel's module is not loaded. Run \"modprobe uinput\" as the "
-                   "administrator.")
-            .arg(node);
+        return Bundle::localized("There is no %1: the kernel's module is not loaded. %2")
+            .arg(node, adviceOnDriver());
     if (reason == EACCES || reason == EPERM)
-        return Bundle::localized(
-                   "You may not use %1. To allow it, copy %2 to /etc/udev/rules.d and then run "
-                   "\"udevadm control --reload\" and \"udevadm trigger\", all as the administrator.")
-            .arg(node, Bundle::resource("70-gantrix.rules"));
+        return Bundle::localized("You may not use %1. %2").arg(node, adviceOnDriver());
     return QString("%1: %2.").arg(node, qt_error_string(reason));
 }
 

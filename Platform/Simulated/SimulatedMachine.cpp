@@ -1,6 +1,7 @@
 #include "Platform/Simulated/SimulatedMachine.h"
 
 #include "Platform/Linux/LinuxThreads.h"
+#include "Platform/Simulated/SimulatedDriver.h"
 #include "Platform/Simulated/SimulatedOtherPrograms.h"
 #include "Platform/Simulated/SimulatedThreads.h"
 #include "Platform/TimerQueue.h"
@@ -116,6 +117,7 @@ struct SimulatedMachine::Parts {
     SimulatedDesktop desktop{clock};
     SimulatedKeyboardLayouts keyboardLayouts;
     SimulatedSession session;
+    SimulatedDriver driver;
     SimulatedOtherPrograms otherPrograms{desktop};
     std::optional<LinuxThreads> realThreads; ///< which use all the others
 };
@@ -152,6 +154,8 @@ SimulatedDesktop &SimulatedMachine::desktop() { return parts_->desktop; }
 SimulatedKeyboardLayouts &SimulatedMachine::keyboardLayouts() { return parts_->keyboardLayouts; }
 
 SimulatedSession &SimulatedMachine::session() { return parts_->session; }
+
+Driver &SimulatedMachine::driver() { return parts_->driver; }
 
 Launcher &SimulatedMachine::launcher() { return otherPrograms(); }
 

@@ -29,6 +29,7 @@ public:
     Clock &clock() override;
     MainLoop &mainLoop() override;
     SimulatedHIDSystem &hid() override;
+    Driver &driver() override; ///< a `SimulatedDriver`
     SimulatedApplications &applications() override;
     Threads &threads() override;
     SimulatedDesktop &desktop() override;

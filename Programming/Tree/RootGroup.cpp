@@ -8,6 +8,7 @@
 #include "Platform/Log.h"
 #include "Programming/Configurations/ControllerPage.h"
 #include "Programming/Page/ElementPage.h"
+#include "Programming/Sources/SourceElement.h"
 #include "Programming/Tree/ElementController.h"
 #include "Programming/Tree/ProgrammingDocument.h"
 #include "Programming/Tree/StandInItem.h"
@@ -39,6 +40,13 @@ struct UsersProgramming : DeviceProgramming {
     {
         const auto device = VirtualDeviceController::sharedController().virtualDeviceWithSerialNumber(number);
         return device ? device->deviceAttributes() : nullptr;
+    }
+    bool usesDevice(const HIDDevice &device) const override
+    {
+        return std::ranges::any_of(root->allDescendantsOfKind<SourceElement>(), [&](const auto &block) {
+            const auto record = block->identity() ? block->identity()->deviceAttributes() : nullptr;
+            return record && device.matches(*record, HIDDevice::Kind);
+        });
     }
     void collectDriverProperties(DriverMaps &maps, const HIDDevice &device) const override
     {

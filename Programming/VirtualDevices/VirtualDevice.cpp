@@ -172,7 +172,9 @@ void VirtualDevice::start()
     addedDefinition_ = deviceDefinition();
     ++startCount_;
     report_ = VirtualDeviceReport{identifier(), QByteArray(policy.size(), 0)}.record();
-    driver.addVirtualDevice(addedDefinition_, 0);
+    wasRefused_ = !driver.addVirtualDevice(addedDefinition_, 0);
+    if (wasRefused_)
+        return didStop();
     if (!policy.isEmpty())
         driver.setVirtualDeviceReportingPolicy(VirtualDeviceReport{identifier(), policy}.record());
     if (hasInitialReport())
@@ -182,6 +184,8 @@ void VirtualDevice::start()
 
 void VirtualDevice::stop()
 {
+    if (std::exchange(wasRefused_, false))
+        didStop();
     if (!running())
         return;
     MasterDriverInterface::sharedInterface().removeVirtualDevice(addedDefinition_);

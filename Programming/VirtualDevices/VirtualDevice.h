@@ -53,6 +53,8 @@ public:
 
     /// Whether it exists in the driver.
     bool running() const { return !addedDefinition_.isEmpty(); }
+    /// It should run, but the machine did not let it be made.
+    bool wasRefused() const { return wasRefused_; }
     /// Does nothing unless it should run and the driver is there.
     void start();
     void stop();
@@ -117,6 +119,7 @@ private:
     const quint32 usage_;
     QByteArray addedDefinition_; ///< what the driver knows it by, whatever was edited since
     QByteArray report_;          ///< the record, while it runs
+    bool wasRefused_ = false;
     quint64 startCount_ = 0;
     /// By usage page and usage: how many changes that were read back led to the last one of the control.
     std::map<std::pair<quint32, quint32>, int> echoes_;

@@ -7,6 +7,7 @@
 #include "Output/Driver/MasterDriverInterface.h"
 #include "Output/Driver/VirtualDeviceRecords.h"
 #include "Peribus/Peribus.h"
+#include "Platform/Driver.h"
 #include "Platform/Log.h"
 #include "Platform/PropertyLists/PropertyList.h"
 #include "Programming/Tree/RootGroup.h"
@@ -29,6 +30,11 @@ VirtualDeviceController::VirtualDeviceController()
     observations_.observe(MasterDriverInterfaceConnectedNotification, [this](const Notification &connected) {
         if (connected.sender == &MasterDriverInterface::sharedInterface())
             masterDriverConnected();
+    });
+    observations_.observe(DriverChangedNotification, [this](const Notification &) {
+        for (const auto &device : devices())
+            if (device->wasRefused())
+                device->start();
     });
 }
 

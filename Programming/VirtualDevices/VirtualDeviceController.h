@@ -20,6 +20,8 @@ public:
     /// Among those of its usage the one with its serial number, else the first with its name.
     std::shared_ptr<VirtualDevice> bestVirtualDeviceForAttributes(const HIDDevice &attributes) const;
 
+    bool hasRefusedDevices() const { return std::ranges::any_of(devices(), &VirtualDevice::wasRefused); }
+
     /// Takes all devices out of the driver. Whether they are enabled stays as it is.
     void suspend();
     void resume();

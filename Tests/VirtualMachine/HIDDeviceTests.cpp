@@ -30,17 +30,23 @@ TEST(HIDDeviceTest, IsFoundReadWrittenAndUnplugged)
 
 TEST(HIDDeviceTest, IsReportedAgainWhenTheUserMayUseIt)
 {
-    VirtualMachine machine({"Tests/VirtualMachine/ListDevices"}, R"(
-        udevadm info /dev/hidraw0 | grep TAGS
+    VirtualMachine machine({"Tests/VirtualMachine/ListDevices"}, R"sh(
+        mkdir -p /run/systemd/seats
+        echo "ACTIVE_UID=$(id -u nobody)" >/run/systemd/seats/seat0
+        udevadm trigger --settle /dev/hidraw0
         start-stop-daemon --start --chuid nobody --exec /bin/ListDevices | while read -r line; do
             echo "$line"
-            case $line in All*) chmod 666 /dev/hidraw0; udevadm trigger /dev/hidraw0 ;; esac
-        done)");
-    machine.waitForLine("TAGS=:uaccess:"); // by our rule; without a desktop nobody acts on it here
+            case $line in All*)
+                cp /70-gantrix-keyboards.rules /etc/udev/rules.d
+                udevadm control --reload
+                udevadm trigger /dev/hidraw0
+            esac
+        done)sh");
+    // The rule for pads leaves a keyboard closed, also to the user who sits at the computer.
     machine.waitForLine(
         "attached: QEMU USB Keyboard by QEMU, 0627:0001 at 01100000, usage 1/6, 269 elements, open "
         "e00002c5");
-    machine.waitForLine("problem: You may not use QEMU USB Keyboard (/dev/hidraw0).");
+    machine.waitForLine("problem: You may not use QEMU USB Keyboard (/dev/hidraw0). To allow it, copy");
     machine.waitForLine("removed: QEMU USB Keyboard");
     machine.waitForLine(
         "attached: QEMU USB Keyboard by QEMU, 0627:0001 at 01100000, usage 1/6, 269 elements, open 0");

@@ -186,7 +186,9 @@ TEST_F(SourceControllerTest, UsesTheDevicesThatTheProgramIsMadeFor)
 TEST_F(SourceControllerTest, TellsOfMissingRightsToThoseDevicesWhenTheyCome)
 {
     useOwnChoiceOfDevices();
-    SimulatedHID models[] = {{testMachine(), HIDModels::mouse()}, {testMachine(), HIDModels::keypad()}};
+    SimulatedHID models[] = {{testMachine(), HIDModels::mouse()},
+                             {testMachine(), HIDModels::keyboard()},
+                             {testMachine(), HIDModels::keypad()}};
     LogCapture log;
     for (SimulatedHID &model : models) {
         testMachine().advance(60);

@@ -98,9 +98,10 @@ TEST_F(LinuxDesktopTest, TellsOnceOfWhatItCannotSend)
 
 TEST(UinputDevice, TellsAMissingNodeFromMissingRights)
 {
-    EXPECT_THAT(UinputDevice::problem(ENOENT).toStdString(), testing::HasSubstr("modprobe uinput"));
+    EXPECT_THAT(UinputDevice::problem(ENOENT).toStdString(),
+                testing::ContainsRegex("not loaded.*sudo .*GantrixDriverTool"));
     EXPECT_THAT(UinputDevice::problem(EACCES).toStdString(),
-                testing::HasSubstr("Resources/70-gantrix.rules"));
+                testing::ContainsRegex("may not use.*sudo .*GantrixDriverTool"));
 }
 
 TEST_F(LinuxDesktopTest, FindsTheWindowsOfTheProgramInFront)

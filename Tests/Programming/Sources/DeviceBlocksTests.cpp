@@ -3,6 +3,7 @@
 #include "Basics/Color.h"
 #include "Basics/CorvaneUndoManager.h"
 #include "Devices/Types/KnownDevicesController.h"
+#include "Devices/UsedDevices.h"
 #include "Platform/Log.h"
 #include "Programming/Configurations/ControllerPage.h"
 #include "Programming/Sources/ButtonGroupElement.h"
@@ -127,6 +128,19 @@ TEST(DeviceBlockTest, ChangesWhichOfSeveralDevicesItWatches)
     };
     EXPECT_TRUE(common("second").contains("Attributes") && !common("second").contains("Index"));
     EXPECT_FALSE(common("none").contains("Attributes"));
+}
+
+TEST(DeviceBlocksTest, AKeyboardThatIsClosedIsAProblemOnlyWhereTheyUseIt)
+{
+    Plugged keyboard(HIDModels::keyboard());
+    const QVariantMap key = keyboard.blockFor(Sources::elementTypeOf(*keyboard.source, 7, 4)->name());
+    keyboard.model.detach();
+    keyboard.model.openResult = resultExclusiveAccess;
+    Sources::attach(keyboard.model);
+    RootGroup::defaultRootGroup();
+    EXPECT_THAT(problemsOfUsedDevices(), ElementsAre());
+    const Programming programming{{{"key", "Button", key}}};
+    EXPECT_THAT(problemsOfUsedDevices(), ElementsAre("You may not use Keyboard."));
 }
 
 TEST(FeatureBlockTest, IsOfTheKindThatKnowsItsFeature)

@@ -1,0 +1,3 @@
+#include "Platform/Driver.h"
+
+const Platform::NotificationName Platform::DriverChangedNotification("DriverChanged");
