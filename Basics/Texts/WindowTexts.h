@@ -534,7 +534,8 @@ inline constexpr std::string_view windowTexts[] = {
 
     // Driver
     QT_TRANSLATE_NOOP("Gantrix", "Gantrix has limited functionality without its driver."),
-    QT_TRANSLATE_NOOP("Gantrix", "What fails"), QT_TRANSLATE_NOOP("Gantrix", "Command"),
+    QT_TRANSLATE_NOOP("Gantrix", "What fails"),
+    QT_TRANSLATE_NOOP("Gantrix", "Command"),
     QT_TRANSLATE_NOOP("Gantrix", "With an administrator's password Gantrix sets this up, once, for whoever "
                                  "sits at this computer. Any program that you run can then type and click, "
                                  "and read your pads. Keyboards stay closed to all of them."),

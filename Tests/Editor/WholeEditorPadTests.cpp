@@ -29,10 +29,16 @@ TEST_F(WholeEditor, AKeyOfARealPadIsWiredToItsBacklight)
         mouse(row, Button1, true);
         int moves = 0;
         AWAIT((moveMouse(row - QPoint(5 + ++moves % 2, 0)), !shown(true).empty()));
-        // The page frames itself when it will take the drop.
+        // The page frames itself when it will take the drop. One that enters right after another it takes for
+        // an echo, so the pointer leaves now and then.
         const QRect edge(mainWindow.frame.left() + 220, target.y() + 100, 12, 1);
         const QImage before = picture().copy(edge);
-        AWAIT((moveMouse(target + QPoint(++moves % 2, 0)), picture().copy(edge) != before));
+        const auto isWelcome = [&] {
+            const bool leaves = ++moves % 10 == 0;
+            moveMouse(leaves ? row : target + QPoint(moves % 2, 0));
+            return !leaves && picture().copy(edge) != before;
+        };
+        AWAIT(isWelcome());
         mouse(target, Button1, false);
         AWAIT(shown(true).empty());
         focus(mainWindow);
