@@ -17,7 +17,7 @@ public:
     {
     }
 
-    /// These three speak of the present appearance.
+    /// The next three speak of the present appearance.
     Color color() const;
     Color defaultColor() const { return current().defaultColor; }
     /// The default counts as no choice.

@@ -8,7 +8,7 @@
 class ColorButton : public QPushButton
 {
 public:
-    /// It shows what was chosen only when it is told to.
+    /// The button shows what was chosen only when it is told to.
     ColorButton(std::function<void(const QColor &)> chosen, bool hasOpacity = false);
 
     /// With an invalid one there is no swatch.

@@ -9,6 +9,9 @@ namespace
 constexpr struct {
     QStringView theirs, ours;
 } words[] = {
+    {u"returns a non-zero numeric value", u"prints true, or a number other than 0, as its last line"},
+    {u"value returned by the script if the value is", u"last line that the script prints if that is"},
+    {u"If there are any problems compiling the script", u"If there are any problems running the script"},
     {u"an AppleScript", u"a script"},
     {u"the AppleScript,", u"the script,"},
     {u"the AppleScript from", u"the script from"},
@@ -32,6 +35,7 @@ constexpr struct {
     {u"When Mac OS X", u"When the system"},
     {u"System Preferences", u"system"},
     {u"Mac OS X", u"System"},
+    {u"macOS", u"System"},
 
     {u"Command-", u"Ctrl+"},
     {u"⌃", u"Ctrl"},

@@ -168,7 +168,7 @@ BENCHMARK(partsOfAFrame)->Arg(1)->Arg(2)->Unit(benchmark::kMillisecond)->Iterati
 
 } // namespace
 
-/// These paint with the software renderer, on no screen.
+/// The benchmarks paint with the software renderer, on no screen.
 int main(int argc, char **argv)
 {
     QTemporaryDir root;

@@ -56,7 +56,7 @@ const HolderClass DeviceTypesController::classObject{"DeviceTypesController", &P
 
 QString DeviceTypesController::keyStringForDevice(const HIDDevice &device, bool includingVersion)
 {
-    // It keeps its type, and the names in it, when the user gives it another vendor and product.
+    // A virtual device keeps its type, and the names in it, when it gets another vendor and product.
     if (isCorvaneVirtualDevice(device))
         return formatted("0:0:%lu:%lu:%@", device.usagePage(), device.usage(), device.serialNumber());
     const QString key = device.descriptorString();

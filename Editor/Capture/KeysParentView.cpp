@@ -90,7 +90,7 @@ KeysParentView::KeysParentView(Mode mode)
         observations_.observe(name, [this](const Notification &) { refreshEvents(); });
     if (mode == SingleKeypair) {
         setSelectionMode(NoSelection);
-        setFocusPolicy(Qt::NoFocus);
+        setFocusPolicy(Qt::TabFocus);
         setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         setFixedHeight(2 * rowHeight + 2 * frameWidth());
         return;
@@ -247,7 +247,7 @@ std::vector<SingleKeyEvent> KeysParentView::draggedKeys(const QMimeData &data)
         propertyListFromData(data.data(EventNumberArrayPboardType)).value_or(QVariant()).toList());
 }
 
-/// It is the view that takes the keys which has them removed here, so that a move is one undo step.
+/// The view that takes the keys has them removed here, so that a move is one undo step.
 void KeysParentView::startDrag(Qt::DropActions)
 {
     QVariantList numbers;

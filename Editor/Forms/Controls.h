@@ -149,7 +149,7 @@ using Condition = std::function<bool(const Values &)>;
 Condition isOn(const char *property);
 /// Unless it is on in all of them.
 Condition isOff(const char *property);
-/// It has that value in all of them.
+/// The property has that value in all the objects.
 Condition equals(const char *property, const QVariant &value);
 /// An empty one among them holds.
 Condition allOf(std::vector<Condition> conditions);
@@ -167,7 +167,7 @@ struct Control {
     Condition enabledWhen = {};
     Condition shownWhen = {};
 
-    /// It stands at the right of the control before it, behind its own label if it has one.
+    /// The control stands at the right of the one before it, behind its own label if it has one.
     bool joinsRow = false;
     Shown whereDiffering = Shown::None;
     /// A class. Objects of others are neither shown nor written, and without any of it the row is hidden.

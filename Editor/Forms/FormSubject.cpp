@@ -23,7 +23,7 @@ Values valuesOf(const CorvaneElement &element)
     return values;
 }
 
-/// It may come a thousand times a second, and changes no setting. A view that shows it listens by itself.
+/// A live value may come a thousand times a second, and changes no setting. Its views listen by themselves.
 bool isLiveValue(const NotificationName &name)
 {
     return name == AxisLimitElementInputChanged || name == AxisCalibElementInputChanged ||

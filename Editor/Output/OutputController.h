@@ -17,7 +17,7 @@ class SingleWindow;
 class OutputController : public QObject
 {
 public:
-    /// It goes with the main window.
+    /// The controller is deleted with the main window.
     explicit OutputController(QWidget *mainWindow);
     ~OutputController() override;
     /// Null while there is no main window.

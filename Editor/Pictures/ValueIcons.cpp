@@ -70,16 +70,6 @@ ValueIcon valueIconFor(ConnectionType type)
     return type == ConnectionType::Binary ? ValueIcon::StandardBoolean : ValueIcon::StandardInteger;
 }
 
-ValueIcon valueIconForControlBlock(const QString &className)
-{
-    static const QHash<QString, ValueIcon> icons{{"ButtonElement", ValueIcon::StandardBoolean},
-                                                 {"LEDElement", ValueIcon::LED},
-                                                 {"NumberFeatureElement", ValueIcon::FeatureInteger},
-                                                 {"BooleanFeatureElement", ValueIcon::FeatureBoolean},
-                                                 {"RGBFeatureElement", ValueIcon::FeatureBoolean}};
-    return icons.value(className, ValueIcon::StandardInteger);
-}
-
 QSize valueIconSize(ValueIcon icon) { return looks[int(icon)].size; }
 QImage idleImage(ValueIcon icon, qreal scale) { return iconImage(icon, false, scale); }
 QImage highlightImage(ValueIcon icon, qreal scale) { return iconImage(icon, true, scale); }

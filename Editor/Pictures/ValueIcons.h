@@ -10,8 +10,6 @@ class QPainter;
 enum class ValueIcon { StandardBoolean, StandardInteger, FeatureBoolean, FeatureInteger, LED };
 
 ValueIcon valueIconFor(ConnectionType type);
-/// The one that shows what a block of this class gets from a device's control, or sends to it.
-ValueIcon valueIconForControlBlock(const QString &className);
 QSize valueIconSize(ValueIcon icon);
 QImage idleImage(ValueIcon icon, qreal scale);
 QImage highlightImage(ValueIcon icon, qreal scale);

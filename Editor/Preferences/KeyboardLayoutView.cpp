@@ -84,6 +84,7 @@ KeyboardLayoutView::KeyboardLayoutView(PropertiesController &controller, const F
         Widgets::prepareButton(*picture, localized("%@ Keyboard", choice->text()), [=] { choice->click(); },
                                {});
         picture->setFocusPolicy(Qt::NoFocus);
+        picture->setFocusProxy(choice);
         picture->setMinimumSize(picture->maximumSize());
         add(*rows, {row({growing(choice), picture})});
     }

@@ -191,8 +191,8 @@ PreferencesController::PreferencesController(QWidget *mainWindow)
       wasDark_(Look::isDark())
 {
     setWindowTitle(localized("Preferences"));
-    // It blocks all the editor's windows either way, but timers rest while a window is modal to the
-    // application.
+    // Either kind of modality blocks all the editor's windows, but timers rest while a window is modal to
+    // the application.
     setWindowModality(Qt::WindowModal);
 
     QTabWidget *tabs = form_->tabs();

@@ -33,8 +33,8 @@ ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, Qt::Tool)
     activity_.observe(CorvaneDidBecomeActiveNotification, [this](const Platform::Notification &) {
         if (const auto place = std::exchange(placeWhileHidden_, {})) {
             move(*place); // or the window manager chooses one
-            // It was minimized with the main window. Shown like that, it would take the main window away
-            // again.
+            // The tool window was minimized with the main window. Shown like that, it would take the main
+            // window away again.
             setWindowState(QWidget::windowState() & ~Qt::WindowMinimized);
             setAttribute(Qt::WA_ShowWithoutActivating);
             show();

@@ -27,7 +27,7 @@ public:
 
     /// The pane has its place in the window, or something that it shows has changed.
     virtual void refreshViews() {}
-    /// It leaves the window now, and is deleted after the turn.
+    /// The pane leaves the window now, and is deleted after the turn.
     virtual void willBeReleased() {}
     /// Edits that only the pane knows of yet, and that a save would take in.
     virtual bool hasPendingEdits() const { return false; }

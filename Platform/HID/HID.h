@@ -160,8 +160,7 @@ public:
     virtual std::unique_ptr<PublishedHID> publish(const HIDModel &model) = 0;
 
     /// What keeps this user from publishing devices, with what to do about it. An attached device that can't
-    /// be opened
-    /// says so in its property "Problem".
+    /// be opened says so in its property "Problem".
     virtual QStringList problems() const = 0;
 };
 

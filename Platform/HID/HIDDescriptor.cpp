@@ -102,7 +102,8 @@ private:
     size_t depth_ = 0;
     bool tooLong_ = false;
 
-    // These hold for the next main item only. A usage without a page in its upper half takes the current one.
+    // Local items hold for the next main item only. A usage with no page in its upper half takes the current
+    // one.
     std::vector<quint32> usages_;
     std::optional<quint32> usageMinimum_;
     std::optional<quint32> usageMaximum_;

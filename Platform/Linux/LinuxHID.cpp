@@ -91,7 +91,7 @@ Description describe(udev_device *device)
     Description result;
     result.node = udev_device_get_devnode(device);
 
-    // These are borrowed from the device.
+    // The parents are borrowed from the device.
     udev_device *hid = udev_device_get_parent_with_subsystem_devtype(device, "hid", nullptr);
     udev_device *usbInterface = udev_device_get_parent_with_subsystem_devtype(device, "usb", "usb_interface");
     udev_device *usb = udev_device_get_parent_with_subsystem_devtype(device, "usb", "usb_device");

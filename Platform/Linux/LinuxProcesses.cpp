@@ -24,8 +24,8 @@ QByteArray contents(const QString &path, qint64 sizeAtMost = 4096)
 /// Whether the file is a script that starts with the name of that interpreter.
 bool isScriptFor(const QString &interpreter, const QString &path)
 {
-    // It may be any argument of any program. Reading a pipe, a device or one of the kernel's files, which
-    // have no size, could wait for ever and take what is meant for that program.
+    // The path may be any argument of any program. Reading a pipe, a device or one of the kernel's files,
+    // which have no size, could wait for ever and take what is meant for that program.
     if (const QFileInfo file(path); !file.isFile() || file.size() == 0)
         return false;
     const QByteArray start = contents(path, 256);

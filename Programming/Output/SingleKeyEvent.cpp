@@ -33,14 +33,6 @@ constexpr struct {
 
 } // namespace
 
-std::optional<SingleKeyEvent> SingleKeyEvent::eventWithUsage(quint32 usage, quint32 usagePage,
-                                                             bool keyPressed, quint32 keyboard)
-{
-    if (usage > 0xFFFF || usagePage > 0xFFFE)
-        return {};
-    return SingleKeyEvent(numberFromUsage(quint16(usage), quint16(usagePage), keyPressed, keyboard));
-}
-
 std::vector<SingleKeyEvent> SingleKeyEvent::eventsWithArray(const QVariantList &numbers)
 {
     std::vector<SingleKeyEvent> events;

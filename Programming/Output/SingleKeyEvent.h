@@ -14,12 +14,9 @@ public:
     static constexpr quint16 lastModifier = 0xE7;
 
     explicit SingleKeyEvent(quint32 number) : number_(number) {}
-    /// Nothing for usages and pages that the number has no room for. The keyboard is the kind that the key is
-    /// on.
-    static std::optional<SingleKeyEvent> eventWithUsage(quint32 usage, quint32 usagePage, bool keyPressed,
-                                                        quint32 keyboard);
     /// Leaves out what is no number.
     static std::vector<SingleKeyEvent> eventsWithArray(const QVariantList &numbers);
+    /// The keyboard is the kind that the key is on.
     static quint32 numberFromUsage(quint16 usage, quint16 usagePage, bool keyPressed, quint32 keyboard);
 
     quint32 numberRepresentation() const { return number_; }

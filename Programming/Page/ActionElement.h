@@ -69,8 +69,7 @@ public:
     /// Sent to every block of a page before the first is given its initial value.
     virtual void updateWithInitialValue() {}
     /// Whether an evaluation changes nothing unless an input is fresh. A sweep passes such blocks over where
-    /// a change has
-    /// ended before them.
+    /// a change has ended before them.
     virtual bool needsFreshInput() const { return false; }
     virtual void getOutputValueMinimum(qint32 &minimum, qint32 &maximum) const;
     qint32 minimumOutputValue() const;

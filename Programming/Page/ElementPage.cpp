@@ -361,14 +361,6 @@ std::vector<std::shared_ptr<ActionElement>> ElementPage::elements() const
     return elements;
 }
 
-std::vector<std::shared_ptr<ActionElement>> ElementPage::elementsInDrawOrder() const
-{
-    auto sorted = elements();
-    std::stable_sort(sorted.begin(), sorted.end(),
-                     [](const auto &one, const auto &other) { return other->isDrawnAfter(*one); });
-    return sorted;
-}
-
 std::shared_ptr<ActionElement> ElementPage::elementAtHitAtWorkspaceLocation(const QPointF &location) const
 {
     for (const auto &element : elements()) {

@@ -77,8 +77,6 @@ public:
     void removeFromDisplayList(const ActionElement &element);
 
     std::vector<std::shared_ptr<ActionElement>> elements() const;
-    /// In the order in which they are drawn.
-    std::vector<std::shared_ptr<ActionElement>> elementsInDrawOrder() const;
     std::shared_ptr<ActionElement> elementAtHitAtWorkspaceLocation(const QPointF &location) const;
     std::vector<std::shared_ptr<ActionElement>> elementsIntersectingRect(const QRectF &rect) const;
     std::vector<std::shared_ptr<ActionElement>> elementsSimilarToElement(const ActionElement &element) const;

@@ -114,8 +114,7 @@ public:
 
     virtual ExportDependencies exportDependencies() const;
     /// The collection as a file of exported programming holds it, and under four "Dependent…" keys the lists
-    /// of
-    /// `exportDependencies`, which the writer takes out.
+    /// of `exportDependencies`, which the writer takes out.
     QVariantMap scratchpadRepresentation() const;
     QStringList settingsLines() const override;
 

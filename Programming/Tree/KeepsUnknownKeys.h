@@ -12,7 +12,7 @@ public:
     bool initWithDictionary(const QVariantMap &dictionary) override
     {
         unknown_ = dictionary;
-        // These two only say what to make, and come with every block from the palette.
+        // The two keys only say what to make, and come with every block from the palette.
         unknown_.remove("Class");
         unknown_.remove("UserVisibleType");
         forEachSetting(&this->classOf(), [this](const Setting &setting) {

@@ -8,8 +8,7 @@
 #include "Basics/Texts/ToolbarTexts.h"
 #include "Basics/Texts/WindowTexts.h"
 #include "Platform/Bundle.h"
-
-#include <QRegularExpression>
+#include "Support/ForeignWords.h"
 
 #include <gtest/gtest.h>
 
@@ -62,11 +61,9 @@ TEST(Localizers, noTextIsShownWithANameOfTheOtherSystem)
     for (const HelpText &row : helpTexts)
         all.insert(all.end(), {row.english, row.title ? row.title : ""});
 
-    const QRegularExpression foreign(
-        R"(Apple|Finder|\bMac|OS X|System Preferences|/Library|Command-|Option-|[⌃⇧⌥⌘]|\ban [Ss]cript)");
     for (const std::string_view english : all) {
         const QString shown = Platform::Bundle::localized(QString::fromUtf8(english));
-        EXPECT_FALSE(shown.contains(foreign)) << shown.toStdString();
+        EXPECT_FALSE(shown.contains(foreignWords())) << shown.toStdString();
     }
     EXPECT_EQ(localized("Opens a Finder item"), "Opens a file or folder");
     EXPECT_EQ(localized("Runs an AppleScript"), "Runs a script");

@@ -139,7 +139,7 @@ void ApplicationChooser::addDefault(const QStringList &shown)
         return finderItemInfoCache_[pair.resource].isApplication;
     };
     if (common == "") {
-        // It can be chosen, or there would be no way back from a custom application.
+        // This row can be chosen, or there would be no way back from a custom application.
         addItem(localized("No default application"), "");
     } else {
         addItem(localized("Default"));

@@ -60,7 +60,7 @@ protected:
         ok.setEnabled(false); // the trial ends each field with Return
         FormTrial{form, settle}.everyControlChangesItsSetting();
         ok.setEnabled(true);
-        // It has turned some on again, to reach the controls below them.
+        // The trial has turned some boxes on again, to reach the controls below them.
         for (QCheckBox *box : form.findChildren<QCheckBox *>())
             if (box->isChecked())
                 box->click();
