@@ -91,5 +91,7 @@ int main(int argc, char **)
     isDone &= run({"udevadm", "trigger", "--subsystem-match=misc", "--subsystem-match=hidraw",
                    "--subsystem-match=input"});
     run({"udevadm", "settle", "--timeout=10"}); // it may wait in vain for devices that are none of ours
+    if (isDone) // a Wayland desktop looks at a device's marks only when it comes
+        std::puts("Done. Plug your pads in again, or the desktop may go on taking them for a mouse.");
     return !isDone;
 }
