@@ -1,3 +1,4 @@
+#include "Platform/Bundle.h"
 #include "Platform/DesktopEntries.h"
 
 #include <QDirIterator>
@@ -41,8 +42,15 @@ TEST_F(WholeEditor, RunsWhereItIsInstalledAndWritesOnlyToTheDesktopsFolders)
 
     const auto iconIsRead = watchOpening(prefix + "/share/gantrix/Icons");
     const auto programmingIsRead = watchOpening(prefix + "/share/gantrix/DefaultProgramming.gantx");
-    editor.emplace(root + commandOf(entry).value(0));
-    AWAIT(!shown().empty() && shown()[0].frame.width() > 800);
+    const auto examplesAreRead = watchOpening(prefix + "/share/gantrix/Examples");
+    const QString file = Folders::users() + "/Mine.gantx";
+    ASSERT_TRUE(QFile::copy(Bundle::resource("Examples/Example 1 - Signature.gantx"), file));
+    editor.emplace(root + commandOf(entry).value(0),
+                   QStringList{file, "-EditorDelegate_PaletteWindowState", "none",
+                               "-EditorDelegate_InspectorWindowState", "none"});
+    AWAIT(
+        std::ranges::any_of(shown(), [&](const Shown &window) { return titleOf(window) == "Import: Mine"; }));
+    AWAIT(examplesAreRead());
     AWAIT(iconIsRead());
     AWAIT(programmingIsRead());
     QFile libraries(formatted("/proc/%lld/maps", editor->processId()));

@@ -145,6 +145,16 @@ protected:
         return windows;
     }
 
+    QString titleOf(const Shown &window) const
+    {
+        XTextProperty name{};
+        XGetWMName(display_, window.id, &name);
+        const QString title =
+            QString::fromUtf8(reinterpret_cast<const char *>(name.value), qsizetype(name.nitems));
+        XFree(name.value);
+        return title;
+    }
+
     void focus(const Shown &window) const
     {
         XSetInputFocus(display_, window.id, RevertToParent, CurrentTime);
