@@ -274,6 +274,9 @@ void EditorDelegate::followDesktop()
 /// Tells the main loop when a menu is open or a dialog holds up the whole editor.
 bool EditorDelegate::eventFilter(QObject *watched, QEvent *event)
 {
+    // A logout can be called off. Whoever works on has not given up the changes.
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
+        discardsChanges_ = closesUnasked_ = false;
     if (event->type() == QEvent::Hide && modalWindows_.erase(watched)) {
         mainLoop().endModal();
     } else if (event->type() == QEvent::Show && watched->isWidgetType()) {
@@ -332,7 +335,7 @@ bool EditorDelegate::sessionWillEnd(bool mayAsk)
     const int answer = mainWindow_->alertToHandleUnsavedChanges()->exec();
     if (answer != QMessageBox::Discard)
         return answer == QMessageBox::Save && saveDocument();
-    undoManager().setClean(); // the session goes on to close the window, which must not ask again
+    discardsChanges_ = closesUnasked_ = true;
     return true;
 }
 
@@ -341,7 +344,7 @@ void EditorDelegate::terminate()
     if (unsavedChangesAlert_)
         return;
     takeInEdits();
-    if (!undoManager().dirty())
+    if (!undoManager().dirty() || closesUnasked_)
         return mainLoop().stop();
     mainWindow_->doOpenWindow();
     unsavedChangesAlert_ = mainWindow_->alertToHandleUnsavedChanges();

@@ -57,6 +57,7 @@ private:
     std::set<const QObject *> modalWindows_; ///< and open menus
     QStringList filesToOpen_;
     bool discardsChanges_ = false; ///< the user has said so
+    bool closesUnasked_ = false;   ///< the logout has asked, and goes on to close the window
     bool isSuspended_ = false;
     bool isActive_ = false;
     ToolTipFilter toolTips_;

@@ -108,6 +108,19 @@ TEST_F(LostWork, ALogoutAsksOnce)
     EXPECT_FALSE(alert());
 }
 
+TEST_F(LostWork, AfterALogoutThatWasCalledOffTheChangesCountAgain)
+{
+    store({});
+    restart();
+    edit();
+    QTimer::singleShot(0, [=] { alert()->button(QMessageBox::Discard)->click(); });
+    ASSERT_TRUE(editor->sessionWillEnd(true));
+    QTest::keyClick(EditorController::sharedController(), Qt::Key_Shift);
+    EditorController::sharedController()->close();
+    ASSERT_TRUE(alert());
+    alert()->button(QMessageBox::Cancel)->click();
+}
+
 TEST_F(LostWork, ADamagedDocumentIsKeptAndNamed)
 {
     QFile file(document());
