@@ -55,7 +55,9 @@ void addExamplesMenu(QMenu &parent, const QString &folder)
     for (const QFileInfo &file :
          folder.isEmpty() ? QFileInfoList() : QDir(folder).entryInfoList({"*.gantx"})) {
         TextScanner name(file.fileName());
-        const auto number = name.scanLiteral("Example") ? name.scanInt() : std::nullopt;
+        if (!name.scanLiteral("Example"))
+            continue;
+        const auto number = name.scanInt();
         if (!number || !name.scanLiteral("-"))
             continue;
         if (const QString title = name.scanUpTo(".gantx"); !title.isEmpty())
