@@ -170,14 +170,13 @@ bool ElementNote::changeAttributedTextTo(const QVariant &value)
     if (text == text_)
         return false;
     text_ = text;
-    textData_.clear();
     textVersion_ = ++lastVersion;
     return true;
 }
 
 QVariant ElementNote::storedText() const
 {
-    return isEmpty() ? QVariant() : textData_.isEmpty() ? text_.rtf() : textData_;
+    return isEmpty() ? QVariant() : text_ == textAsRead_ ? textData_ : text_.rtf();
 }
 
 bool ElementNote::takeStoredText(const QVariant &value)
@@ -186,6 +185,7 @@ bool ElementNote::takeStoredText(const QVariant &value)
     if (!text || !changeAttributedTextTo(QVariant::fromValue(*text)))
         return false;
     textData_ = value.toByteArray();
+    textAsRead_ = text_;
     return true;
 }
 

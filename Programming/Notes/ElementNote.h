@@ -64,7 +64,10 @@ private:
 
     std::weak_ptr<ActionElement> element_;
     AttributedText text_;
-    QByteArray textData_; ///< as it was read, with all that we can't show; until the text is edited
+    /// As it was read, with all that we can't show, and what we made of it. It is written back while the text
+    /// is that one, so also after an undo.
+    QByteArray textData_;
+    AttributedText textAsRead_;
     quint64 textVersion_ = 0;
     QPointF offset_;
     bool visible_ = true;

@@ -56,6 +56,18 @@ TEST(ElementNote, OneThatCannotBeReadLeavesItsBlock)
     EXPECT_EQ(block->noteToolTip(), "Note: old");
 }
 
+TEST(ElementNote, WhatItCannotShowReturnsWhenAnEditIsUndone)
+{
+    const QByteArray data = R"({\rtf1\ansi\li720 indented})";
+    const auto block = blockWithNote(QVariantMap{{"TextData", data}});
+    QVariantMap before;
+    block->note()->addPropertiesToDictionary(before);
+    block->note()->setProperties({{"AttributedText", QVariant::fromValue(AttributedText("other", {}))}});
+    EXPECT_NE(block->note()->dictRepresentation()["TextData"], data);
+    block->note()->setProperties(before);
+    EXPECT_EQ(block->note()->dictRepresentation()["TextData"], data);
+}
+
 TEST(ElementNote, TakesAPlainColourFromAnotherSystemsArchive)
 {
     for (const auto &[key, components, green] : std::vector<std::tuple<QString, QByteArray, double>>{
