@@ -16,6 +16,9 @@ bool isOfClass(const CorvaneElement &element, const char *className)
     return !className || element.isKindOf(*classNamed(className));
 }
 
+/// Also of values that no property list can hold.
+bool isSame(const QVariant &a, const QVariant &b) { return a == b || areEqual(a, b); }
+
 Values valuesOf(const CorvaneElement &element)
 {
     Values values;
@@ -106,6 +109,9 @@ void Draft::write(const Change &change, const void *, const char *)
 
 void Draft::setOriginal(Values original)
 {
+    changes_.removeIf([&](Values::iterator each) {
+        return !isSame(original_.value(each.key()), original.value(each.key()));
+    });
     original_ = std::move(original);
     dropWhatEqualsOriginal();
 }
@@ -118,9 +124,6 @@ void Draft::discardChanges()
 
 void Draft::dropWhatEqualsOriginal()
 {
-    changes_.removeIf([this](Values::iterator each) {
-        const QVariant original = original_.value(each.key());
-        return original == *each || areEqual(original, *each);
-    });
+    changes_.removeIf([this](Values::iterator each) { return isSame(original_.value(each.key()), *each); });
     tellChange();
 }

@@ -59,7 +59,7 @@ public:
 
     /// The properties that differ from the original's.
     const Values &changes() const { return changes_; }
-    /// The original has changed, or has taken the changes. Those that still differ from it stay.
+    /// The original has changed, or has taken the changes. Edits of its other properties stay.
     void setOriginal(Values original);
     void discardChanges();
 
