@@ -54,6 +54,9 @@ public:
     virtual bool hasPressed(quint16 linuxCode, quint32 time) const = 0;
     static constexpr quint16 anyKey = 0; ///< whether some key was posted just before
 
+    /// From any thread, without asking anybody.
+    virtual bool isCapsLockOn() const = 0;
+
     /// Nothing where the desktop doesn't tell.
     virtual std::optional<QPointF> pointerPosition() = 0;
     virtual quint32 pressedButtons() = 0;

@@ -30,6 +30,7 @@ public:
     void postPointer(PointerEvent kind, QPointF position, quint64 flags) override;
     void postPointerDistance(QPointF distance) override;
     bool hasPressed(quint16 linuxCode, quint32 time) const override;
+    bool isCapsLockOn() const override { return capsLock_; }
 
     std::optional<QPointF> pointerPosition() override;
     quint32 pressedButtons() override;
@@ -58,6 +59,7 @@ private:
     std::atomic<qint64> lastKeyIsRead_ = 0; ///< by a slow reader, in nanoseconds of the steady clock
     /// By key code, when we last let the key go, by the same clock; never while we hold it.
     std::array<std::atomic<qint64>, 0x300> heldUntil_{};
+    std::atomic<bool> capsLock_ = false;
     quint32 buttons_ = 0; ///< that we hold
     Observations observations_;
 };

@@ -5,6 +5,8 @@
 
 #include <QMap>
 
+#include <atomic>
+
 namespace Platform
 {
 
@@ -27,6 +29,7 @@ public:
     QMap<QString, QRectF> windows; ///< of the program in front, by title
     QString focusedTitle;
     double secondsPerKey = 0; ///< that its readers need
+    std::atomic<bool> capsLock = false;
 
     QList<quint16> keysInWindows; ///< that count as posted when a window gets them
 
@@ -38,6 +41,7 @@ public:
     void postPointer(PointerEvent kind, QPointF newPosition, quint64 flags) override;
     void postPointerDistance(QPointF distance) override;
     bool hasPressed(quint16 linuxCode, quint32) const override { return keysInWindows.contains(linuxCode); }
+    bool isCapsLockOn() const override { return capsLock; }
 
     std::optional<QPointF> pointerPosition() override { return position; }
     quint32 pressedButtons() override { return buttons; }
