@@ -3,7 +3,6 @@
 #include "Basics/CorvaneUndoManager.h"
 #include "Programming/Notes/ElementNote.h"
 #include "Programming/Page/ElementPage.h"
-#include "Programming/Page/PageController.h"
 
 #include <cmath>
 
@@ -170,7 +169,7 @@ void PageGestures::dropBlocks()
 {
     if (moved_.front().first->locationInWorkspace() == startLocation_)
         return;
-    const PageController::Settling settling;
+    const Pass::Settling settling;
     for (const auto &[block, start] : moved_) {
         const QPointF place = block->locationInWorkspace();
         block->moveToWorkspaceLocation(start);

@@ -1,7 +1,6 @@
 #include "Programming/Arithmetic/ValueRange.h"
 #include "Programming/Logic/LogicElement.h"
 #include "Programming/Page/BlockChoices.h"
-#include "Programming/Page/PageController.h"
 
 using namespace Platform;
 using enum ConnectionType;
@@ -28,7 +27,7 @@ public:
     /// With fewer inputs, the wires that stay move to the first ones.
     bool doChange(const QString &property, const QVariant &value) override
     {
-        const PageController::Settling settling;
+        const Pass::Settling settling;
         if (property == "Input Count") {
             const quint64 count = unsignedIntValue(value).value_or(0);
             if (count < 1 || count > (takesTwoAtMost() ? 2 : mostInputs))

@@ -2,7 +2,6 @@
 
 #include "Basics/ElementIdentifier.h"
 #include "Platform/Log.h"
-#include "Programming/Page/PageController.h"
 #include "Programming/Tree/RootGroup.h"
 
 using namespace Platform;
@@ -71,16 +70,15 @@ BooleanGroupElement::BooleanGroupElement()
                           });
 }
 
-bool BooleanGroupElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+bool BooleanGroupElement::updateOutputValue(bool actionsEnabled, bool)
 {
-    const qint32 value = input().value();
-    const bool wasOff = std::exchange(lastInputValue_, value) != 1;
-    const bool isEvent = !PageController::isSettling();
+    const bool isPressed = wasTurnedOn(input());
     // A new press came later than the other member's, so it wins.
-    if (std::exchange(isToTurnOff_, false) && !(isEvent && value == 1 && wasOff && input().validValue()))
+    if (std::exchange(isToTurnOff_, false) && !isPressed)
         return setOutput(0, actionsEnabled);
-    if (!isEvent || (!handleInvalid && !input().validValue()))
+    if (!eventBrought(input()))
         return false;
+    const qint32 value = input().value();
     input().setValidValue(false);
     if (value == 0 || !isEnabled())
         return false;

@@ -47,6 +47,5 @@ private:
     Identifiers valueIdentifiers_;
     bool inputLocksOutput_ = false;
     bool isToTurnOff_ = false;
-    qint32 lastInputValue_ = 0;
     std::vector<SharedValue::Observation> observationReferences_;
 };

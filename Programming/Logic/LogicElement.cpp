@@ -2,7 +2,6 @@
 
 #include "Basics/Localizers.h"
 #include "Platform/Log.h"
-#include "Programming/Page/PageController.h"
 #include "Programming/Wiring/ConnectionController.h"
 
 #include <algorithm>
@@ -87,7 +86,7 @@ bool LogicElement::doChange(const QString &property, const QVariant &value)
     const quint64 count = unsignedIntValue(value).value_or(0);
     if (count < fewestInputs || count > mostInputs)
         return false;
-    const PageController::Settling settling;
+    const Pass::Settling settling;
     doCloseUpInputWires(*this, count);
     return ActionElement::doChange(property, value);
 }

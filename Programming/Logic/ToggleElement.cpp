@@ -2,7 +2,6 @@
 
 #include "Basics/Localizers.h"
 #include "Platform/TextFormat.h"
-#include "Programming/Page/PageController.h"
 
 using namespace Platform;
 using enum ConnectionType;
@@ -80,15 +79,10 @@ std::span<const ConnectionRow> ToggleElement::inputRows() const
     return std::span(rows).first(hasResetInput_ ? 2 : 1);
 }
 
-bool ToggleElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+bool ToggleElement::updateOutputValue(bool actionsEnabled, bool)
 {
-    const InputConnection &data = input();
-    qint32 value = output().value();
-    if (data.value() == 1 && previousInputValue_ != 1 && (handleInvalid || data.validValue()) &&
-        !PageController::isSettling())
-        value = value == 1 ? 0 : 1;
-    previousInputValue_ = data.value();
-    if (!setState(value, actionsEnabled))
+    const qint32 value = output().value();
+    if (!setState(wasTurnedOn(input()) ? value != 1 : value, actionsEnabled))
         return false;
     connections().invalidateInputValues();
     return true;
@@ -118,12 +112,8 @@ std::span<const ConnectionRow> BooleanLatchElement::inputRows() const
     return hasResetInput_ ? std::span<const ConnectionRow>(three) : two;
 }
 
-bool BooleanLatchElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+bool BooleanLatchElement::updateOutputValue(bool actionsEnabled, bool)
 {
-    const auto turnedOn = [&](size_t index) {
-        return input(index).value() == 1 && (handleInvalid || input(index).validValue()) &&
-               !PageController::isSettling();
-    };
-    const qint32 current = output().value();
-    return setState(turnedOn(0) ? 1 : turnedOn(1) ? 0 : current, actionsEnabled);
+    const auto isTold = [&](size_t index) { return input(index).value() == 1 && eventBrought(input(index)); };
+    return setState(isTold(0) ? 1 : isTold(1) ? 0 : output().value(), actionsEnabled);
 }

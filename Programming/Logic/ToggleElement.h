@@ -45,7 +45,6 @@ public:
 private:
     static const Setting settings[];
     bool takeResetValue(const QVariant &value);
-    qint32 previousInputValue_ = 0;
 };
 
 /// One input turns its output ON, another turns it OFF.

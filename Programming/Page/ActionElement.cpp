@@ -7,7 +7,6 @@
 #include "Platform/Log.h"
 #include "Programming/Notes/ElementNote.h"
 #include "Programming/Page/ElementPage.h"
-#include "Programming/Page/PageController.h"
 #include "Programming/Tree/Workspace.h"
 #include "Programming/Wiring/ConnectionController.h"
 
@@ -456,7 +455,7 @@ void ActionElement::settingChanged(const Setting &setting)
 
 bool ActionElement::doChange(const QString &property, const QVariant &value)
 {
-    const PageController::Settling settling;
+    const Pass::Settling settling;
     // Wires to points that the change takes away are cut as part of the same step, so that undoing it brings
     // them back.
     const Setting *setting = settingForProperty(property);

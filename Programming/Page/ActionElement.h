@@ -19,6 +19,10 @@ extern const Platform::NotificationName ActionElementLocationChanged;
 /// A block class states its settings and its description, whose `classObject` makes it known by its "Type",
 /// and says what it does when values arrive (`updateOutputValue`, `performAction`). Its title lines are its
 /// name, unless `updateImageBuilder` has others. Arithmetic/AbsoluteValueElement.cpp is a whole block.
+///
+/// Values also arrive without an event, as when a page wakes while a key is held. So a block with memory, one
+/// that flips, counts or draws, asks `wasTurnedOn` or `eventBrought` first. Its `rest` is `Resting`.
+/// Logic/ToggleElement.cpp has two.
 class ActionElement : public CorvaneElement
 {
 public:
@@ -61,7 +65,8 @@ public:
     /// Performs the OFF action that the block missed, if it did. The output is still OFF.
     virtual void makeUpMissedOff();
     void forgiveMissedOff() { pair_ = pair_ == Pair::OffMissed ? Pair::Closed : pair_; }
-    /// What the output depends on: whether it would be the same if no control were down and no device away.
+    /// Whether the output would be the same if no control were down and no device away. A block with memory
+    /// is `Resting` whatever its inputs are.
     enum class Rest { WithItsInputs, Resting, Disturbed };
     virtual Rest rest() const;
     /// Gives the output its first value, without acting.
@@ -132,6 +137,14 @@ public:
     void containerWasDisabled() override;
 
 protected:
+    /// Whether an event turned the input ON. The block asks in every evaluation, since an ON that it has seen
+    /// before is no news.
+    static bool wasTurnedOn(InputConnection &input) { return input.hasTurnedOn() && eventBrought(input); }
+    /// Whether an event brought the input's value, which may be the one that it had.
+    static bool eventBrought(const InputConnection &input) { return input.validValue() && isEvent(); }
+    /// Whether an event has the block evaluated. For one that measures how far an input has moved.
+    static bool isEvent() { return !Pass::current.isSettling(); }
+
     /// Gives the output the value, also when it has it already, so that it is fresh for the blocks behind it.
     /// The point flashes in a pass that acts, unless there is no value. Answers true, for `updateOutputValue`
     /// to pass on.

@@ -77,7 +77,7 @@ void ElementPage::buildChildren(const QVariantMap &dictionary)
 
     if (!isDictionary(dictionary.value("Connections")))
         return;
-    const PageController::Settling settling;
+    const Pass::Settling settling;
     determineInitialValues();
     forgetSettling();
     reportProgress();
@@ -101,8 +101,8 @@ void ElementPage::reportProgress() const
 
 bool ElementPage::requestUpdates(ActionElement &trigger, quint64 count)
 {
-    if (const PageController::Quiet *quiet = PageController::Quiet::current) {
-        requestSettling(trigger, count, quiet->timersAreSilent);
+    if (Pass::current.isSettling()) {
+        requestSettling(trigger, count, Pass::current.silencesTimers());
         return false;
     }
     if (!schedule_)
@@ -116,7 +116,7 @@ bool ElementPage::requestUpdates(ActionElement &trigger, quint64 count)
 
 void ElementPage::sweep(bool actionsEnabled)
 {
-    const Sweep sweep;
+    const Pass::Sweep sweep;
     if (!updateCount_)
         return;
     --updateCount_;
@@ -147,9 +147,9 @@ void ElementPage::requestSettling(ActionElement &trigger, quint64 count, bool si
 {
     if (!currentPageController())
         return;
-    const PageController::Settling settling;
+    const Pass::Settling settling;
     if (!unsettled_.count)
-        settling.add(*this);
+        Pass::current.settleLater(shared(this));
     unsettled_.triggers.push_back(shared(&trigger));
     unsettled_.count = std::max(unsettled_.count, count);
     unsettled_.silencesTimers |= silencesTimers;
@@ -167,9 +167,9 @@ void ElementPage::settle()
     if (triggers.empty())
         return;
 
-    const PageController::Quiet quiet(unsettled.silencesTimers);
+    const Pass::Quiet quiet(unsettled.silencesTimers);
     const EvaluationOrder::Pointer order = EvaluationOrder::from(triggers);
-    const Sweep sweep;
+    const Pass::Sweep sweep;
     for (ActionElement *trigger : triggers) {
         for (const auto &input : trigger->connections().inputs())
             input->refreshIfRewired();
@@ -192,7 +192,7 @@ void ElementPage::forgiveMissedActions()
 
 void ElementPage::settleWhatIsOwed()
 {
-    const PageController::Settling settling;
+    const Pass::Settling settling;
     if (schedule_ && updateCount_)
         for (const EvaluationOrder::Step &step : schedule_->steps())
             requestSettling(*step.element, updateCount_, false);
@@ -201,7 +201,7 @@ void ElementPage::settleWhatIsOwed()
 
 void ElementPage::resetChildValues()
 {
-    const PageController::Settling settling;
+    const Pass::Settling settling;
     concludeAllUpdates();
     determineInitialValues();
     for (const auto &block : elements())
@@ -210,7 +210,7 @@ void ElementPage::resetChildValues()
 
 void ElementPage::determineInitialValues()
 {
-    const PageController::Quiet quiet(false);
+    const Pass::Quiet quiet(false);
     const auto blocks = elements();
     std::vector<ActionElement *> triggers;
     for (const auto &block : blocks) {
@@ -220,7 +220,7 @@ void ElementPage::determineInitialValues()
 
     // When a block resets the very page that is being swept, the rest of that sweep sees what arrives here,
     // and nothing that arrived before.
-    std::optional<Sweep> sweep;
+    std::optional<Pass::Sweep> sweep;
     if (!sweeping_)
         sweep.emplace();
     else
@@ -238,7 +238,7 @@ void ElementPage::registerTimingElement(ActionElement &element, Moment firstFire
     PageTimer &entry = timers_[&element];
     entry.fired = fired;
     entry.registration = ++lastTimerRegistration_;
-    entry.isSilent = PageController::Quiet::current && PageController::Quiet::current->timersAreSilent;
+    entry.isSilent = Pass::current.silencesTimers();
     hasSilentTimers_ |= entry.isSilent;
     if (entry.timer.isValid())
         entry.timer.setFireDate(firstFireDate);
@@ -269,7 +269,7 @@ void ElementPage::handleTimer(ActionElement &element)
 {
     const auto keptPage = shared(this);
     const auto keptElement = shared(&element);
-    std::optional<PageController::Quiet> quiet;
+    std::optional<Pass::Quiet> quiet;
     if (timers_[&element].isSilent)
         quiet.emplace(true);
     const std::optional<Moment> nextFireDate = timers_[&element].fired(element);
@@ -292,7 +292,7 @@ void ElementPage::handleTimer(ActionElement &element)
 
 void ElementPage::setWorkspace(Workspace *workspace)
 {
-    SingleConnection::shownPages += (workspace != nullptr) - (workspace_ != nullptr);
+    Workspace::shownPages += (workspace != nullptr) - (workspace_ != nullptr);
     workspace_ = workspace;
 }
 
@@ -426,7 +426,7 @@ QVariantMap ElementPage::dictRepresentationContainingChildren(
 
 void ElementPage::pastePage(ElementPage &page)
 {
-    const PageController::Settling settling;
+    const Pass::Settling settling;
     page.setPasted(true);
     const IdentifierMap newIdentifiers = page.currentElementController()->resetElementIdentifiers(false);
     const QVariantMap pastedWires = page.connectionController_->dictRepresentation();
@@ -455,7 +455,7 @@ void ElementPage::addChild(const std::shared_ptr<CorvaneElement> &element, size_
 {
     if (!as<ActionElement>(element.get()))
         return;
-    const PageController::Settling settling;
+    const Pass::Settling settling;
     ElementCollection::addChild(element, atIndex);
     flushPreview();
 }
@@ -464,7 +464,7 @@ void ElementPage::removeChild(const std::shared_ptr<CorvaneElement> &element)
 {
     if (!hasChild(element.get(), false))
         return;
-    const PageController::Settling settling;
+    const Pass::Settling settling;
     if (sweeping_)
         leaving_.push_back(element);
     ElementCollection::removeChild(element);
@@ -483,7 +483,7 @@ void ElementPage::doRemoveChildren(const Elements &elements)
 {
     if (elements.empty())
         return;
-    const PageController::Settling settling;
+    const Pass::Settling settling;
     ConnectionController::Elements blocks;
     for (const auto &element : elements)
         if (const auto *block = as<ActionElement>(element.get()))
@@ -494,7 +494,7 @@ void ElementPage::doRemoveChildren(const Elements &elements)
 
 void ElementPage::enable()
 {
-    const PageController::Settling settling;
+    const Pass::Settling settling;
     if (resetBeforeEnable_)
         resetChildValues();
     ElementCollection::enable();

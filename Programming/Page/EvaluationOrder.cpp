@@ -216,9 +216,9 @@ void EvaluationOrder::evaluate(bool actionsEnabled) const
     for (size_t i = 0; i < stretches_.size(); ++i) {
         if (i > lastFed && stretches_[i].needsFreshInput)
             continue;
-        Sweep::outputWasSet = false;
+        Pass::current.outputWasSet = false;
         evaluateSteps(i * stretchLength, stretchLength);
-        if (Sweep::outputWasSet)
+        if (Pass::current.outputWasSet)
             lastFed = std::max(lastFed, stretches_[i].lastFed);
     }
 }

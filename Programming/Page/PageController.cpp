@@ -8,16 +8,6 @@
 
 using namespace Platform;
 
-namespace
-{
-
-/// Pages may ask for each other again and again. No programming needs nearly as many sweeps in one pass.
-constexpr int mostSweeps = 10'000;
-
-std::vector<std::weak_ptr<ElementPage>> unsettledPages;
-
-} // namespace
-
 PageController::PageController()
 {
     observations_.observe(SourceControllerSourceListDidChangeNotification,
@@ -40,7 +30,7 @@ void PageController::addPagesFromControllerToUpdateQueue(const PageController *o
 
 void PageController::clearPageUpdateQueue()
 {
-    const Settling settling;
+    const Pass::Settling settling;
     for (const auto &page : pagesNeedingUpdate_)
         page->settleWhatIsOwed();
     if (!updatingPages_)
@@ -51,11 +41,11 @@ void PageController::updatePagesWithActionsEnabled(bool actionsEnabled)
 {
     if (updatingPages_)
         return;
-    const Settling settling;
+    const Pass::Settling settling;
     updatingPages_ = true;
-    ++updateGeneration_;
+    Pass::current.begin();
     for (int sweeps = 0; !pagesNeedingUpdate_.empty(); ++sweeps) {
-        const bool isTooMany = sweeps == mostSweeps;
+        const bool isTooMany = sweeps == Pass::mostSweeps;
         if (isTooMany)
             logLine("a pass was ended: its pages kept asking for sweeps");
         // Pages that are queued from here on wait for the next sweep.
@@ -69,28 +59,4 @@ void PageController::updatePagesWithActionsEnabled(bool actionsEnabled)
         });
     }
     updatingPages_ = false;
-}
-
-void PageController::Settling::add(ElementPage &page) const
-{
-    unsettledPages.push_back(shared(&page));
-    hasUnsettledPages_ = true;
-}
-
-void PageController::Settling::settle()
-{
-    ++updateGeneration_;
-    for (int sweeps = 0; !unsettledPages.empty(); ++sweeps) {
-        if (sweeps == mostSweeps)
-            logLine("a settling was ended: its pages kept asking for sweeps");
-        for (const auto &each : std::exchange(unsettledPages, {}))
-            if (const auto page = each.lock())
-                sweeps < mostSweeps ? page->settle() : page->forgetSettling();
-    }
-    hasUnsettledPages_ = false;
-}
-
-PageController::Quiet::Quiet(bool silencesTimers)
-    : timersAreSilent(silencesTimers), outer_(std::exchange(current, this))
-{
 }

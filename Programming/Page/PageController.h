@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/Notifications.h"
+#include "Programming/Wiring/Pass.h"
 
 #include <memory>
 #include <vector>
@@ -28,54 +29,10 @@ public:
     void updatePagesWithActionsEnabled(bool actionsEnabled);
     bool updatingPages() const { return updatingPages_; }
     /// The number of the pass, or of the settling.
-    static quint64 updateGeneration() { return updateGeneration_; }
-
-    /// Whether the values that arrive now are levels and no presses: a block with memory notes them, but
-    /// doesn't flip, count or draw.
-    static bool isSettling() { return Quiet::current; }
-
-    /// Stands around a change of several steps. Pages settle when the outermost has ended.
-    class Settling
-    {
-    public:
-        Settling() { ++depth_; }
-        ~Settling()
-        {
-            if (depth_ == 1 && hasUnsettledPages_)
-                settle();
-            --depth_;
-        }
-        Settling(const Settling &) = delete;
-        Settling &operator=(const Settling &) = delete;
-
-        void add(ElementPage &page) const;
-
-    private:
-        static void settle();
-        static inline int depth_ = 0;
-        static inline bool hasUnsettledPages_ = false;
-    };
-
-    /// While one lives, blocks that ask for sweeps get a settling, and timers that they start are as it says.
-    class Quiet
-    {
-    public:
-        explicit Quiet(bool silencesTimers);
-        ~Quiet() { current = outer_; }
-        Quiet(const Quiet &) = delete;
-        Quiet &operator=(const Quiet &) = delete;
-
-        static inline const Quiet *current = nullptr;
-        const bool timersAreSilent; ///< their firings settle too
-
-    private:
-        const Settling settling_;
-        const Quiet *const outer_;
-    };
+    static quint64 updateGeneration() { return Pass::current.number(); }
 
 private:
     std::vector<std::shared_ptr<ElementPage>> pagesNeedingUpdate_;
-    static inline quint64 updateGeneration_ = 0;
     bool updatingPages_ = false;
     Platform::Observations observations_;
 };

@@ -1,4 +1,3 @@
-#include "Programming/Page/PageController.h"
 #include "Programming/Timing/TimingElement.h"
 
 #include <algorithm>
@@ -245,7 +244,7 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override
+    bool updateOutputValue(bool actionsEnabled, bool) override
     {
         if (strobesPerSecond_ < 0.01) {
             strobeCount_ = 0;
@@ -253,8 +252,7 @@ public:
         }
         const qint32 value = input().value();
         const bool isOtherValue = value != std::exchange(previousInputValue_, value);
-        if (value > 0 && (handleInvalid || input().validValue()) && (isOtherValue || reportAll_) &&
-            !PageController::isSettling())
+        if (value > 0 && (isOtherValue || reportAll_) && eventBrought(input()))
             strobeCount_ += quint64(value);
 
         if (phase() != Phase::Idle && phase() != Phase::OffEnded)

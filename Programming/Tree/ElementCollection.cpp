@@ -164,7 +164,7 @@ bool ElementCollection::changeChildrenTo(const Elements &newChildren)
 {
     if (newChildren == children_)
         return false;
-    const PageController::Settling settling;
+    const Pass::Settling settling;
     const QVariantMap info{{ElementCollectionNewChildArrayKey, QVariant::fromValue(newChildren)}};
     post(ElementCollectionChildrenWillChangeNotification, this, info);
     if (const auto root = rootGroup())
@@ -240,7 +240,7 @@ void ElementCollection::containerWasDisabled()
 
 void ElementCollection::enableChildren()
 {
-    const PageController::Settling settling;
+    const Pass::Settling settling;
     for (const auto &child : Elements(children_))
         child->containerWasEnabled();
 }

@@ -6,7 +6,6 @@
 #include "Platform/Log.h"
 #include "Programming/Modifiers/ModifierElement.h"
 #include "Programming/Page/ElementPage.h"
-#include "Programming/Page/PageController.h"
 #include "Programming/Tree/StandInItem.h"
 #include "Programming/VirtualDevices/VirtualDevice.h"
 
@@ -164,7 +163,7 @@ bool ElementGroup::canActivateChildren() const
 
 void ElementGroup::updateChildrenActiveState()
 {
-    const PageController::Settling settling;
+    const Pass::Settling settling;
     if (!satisfiesTargetAppRequirements())
         disableChildren();
     else if (activatesOnlyOneChild_)

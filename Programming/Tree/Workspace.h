@@ -12,6 +12,9 @@ class Workspace
 public:
     virtual ~Workspace() = default;
 
+    /// How many pages are shown in windows. With none, no value has to be drawn.
+    static inline int shownPages = 0;
+
     virtual void setNeedsDisplayInRect(const QRectF &workspaceRect) = 0;
     /// A point shows another value.
     virtual void connectionChanged(const SingleConnection &connection) = 0;

@@ -4,7 +4,6 @@
 #include "Basics/ElementIdentifier.h"
 #include "Basics/ProgramRole.h"
 #include "Programming/Page/ActionElement.h"
-#include "Programming/Page/PageController.h"
 
 #include <QHash>
 
@@ -252,7 +251,7 @@ ConnectionController::Changes ConnectionController::changesTo(const QVariantMap 
 
 bool ConnectionController::resolveConnectionsFromDict(const QVariantMap &map)
 {
-    const PageController::Settling settling;
+    const Pass::Settling settling;
     const Changes changes = changesTo(map);
     for (const auto &[input, output] : changes)
         connectInput(*input, output, true);
@@ -263,7 +262,7 @@ bool ConnectionController::resolveConnectionsFromDict(const QVariantMap &map)
 
 bool ConnectionController::doChangeWires(const Changes &changes)
 {
-    const PageController::Settling settling;
+    const Pass::Settling settling;
     std::vector<std::pair<RememberedPoint, RememberedPoint>> before;
     for (const auto &[input, output] : changes) {
         if (output == input->outputConnection())
@@ -349,7 +348,7 @@ bool ConnectionController::doMoveOutputFromInput(InputConnection &input, const Q
 void ConnectionController::doJoinElements(const std::vector<std::shared_ptr<ActionElement>> &elements,
                                           bool replaceExisting)
 {
-    const PageController::Settling settling;
+    const Pass::Settling settling;
     Elements together;
     for (const auto &element : elements)
         together.insert(element.get());

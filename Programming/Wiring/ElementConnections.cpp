@@ -2,7 +2,6 @@
 
 #include "Programming/Page/ActionElement.h"
 #include "Programming/Page/ElementPage.h"
-#include "Programming/Page/PageController.h"
 #include "Programming/Wiring/ConnectionController.h"
 
 #include <algorithm>
@@ -51,7 +50,7 @@ void ElementConnections::describe(std::span<const ConnectionRow> inputRows,
                                   std::span<const ConnectionRow> outputRows)
 {
     ConnectionController *controller = element_.connectionController();
-    const PageController::Settling settling;
+    const Pass::Settling settling;
     if (controller)
         controller->pointsWillMove(*this);
     if (const auto page = element_.page())

@@ -4,7 +4,6 @@
 #include "Basics/Localizers.h"
 #include "Programming/Page/ActionElement.h"
 #include "Programming/Page/ElementPage.h"
-#include "Programming/Tree/Workspace.h"
 
 QPointF SingleConnection::locationInElement() const
 {
@@ -75,7 +74,7 @@ void InputConnection::changeOutputConnectionTo(OutputConnection *output, bool wi
     if (withElementNotification)
         element().connectionsUpdated();
     take(output ? output->value() : 0);
-    if (shownPages)
+    if (Workspace::shownPages)
         show(false);
 }
 

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "Basics/Localizers.h"
+#include "Programming/Tree/Workspace.h"
+#include "Programming/Wiring/Pass.h"
 
 #include <QRectF>
 #include <QString>
@@ -33,37 +35,6 @@ struct ConnectionRow {
 inline constexpr ConnectionRow binaryPoint{ConnectionType::Binary};
 inline constexpr ConnectionRow integerPoint{ConnectionType::Integer};
 
-/// A value is fresh in the sweep in which it arrived. Sweeps are counted, so that beginning one makes all
-/// older values stale without touching them.
-class Sweep
-{
-public:
-    Sweep() : outer_(inside_ ? current : 0)
-    {
-        current = ++last_;
-        inside_ = true;
-    }
-    /// A sweep may run inside another, whose fresh values are fresh again after it.
-    ~Sweep()
-    {
-        if (outer_)
-            current = outer_;
-        else
-            inside_ = false;
-    }
-    Sweep(const Sweep &) = delete;
-    Sweep &operator=(const Sweep &) = delete;
-
-    static inline quint64 current = 1;
-    /// Set whenever an output gets a value. A sweep looks at it to learn where a change has ended.
-    static inline bool outputWasSet = false;
-
-private:
-    static inline quint64 last_ = 1;
-    static inline bool inside_ = false;
-    quint64 outer_;
-};
-
 /// A connection point of a block. It carries one value.
 class SingleConnection
 {
@@ -82,8 +53,8 @@ public:
 
     qint32 value() const { return value_; }
     /// Whether the value arrived in the running sweep and was not used up.
-    bool validValue() const { return arrival_ == Sweep::current; }
-    void setValidValue(bool valid) { arrival_ = valid ? Sweep::current : 0; }
+    bool validValue() const { return arrival_ == Pass::current.sweep(); }
+    void setValidValue(bool valid) { arrival_ = valid ? Pass::current.sweep() : 0; }
 
     QPointF locationInElement() const;
     QPointF locationInWorkspace() const;
@@ -94,9 +65,6 @@ public:
     const ConnectionRow &row() const { return *row_; }
 
     void setIdentifier(quint64 identifier) { identifier_ = identifier; }
-
-    /// How many pages are shown in windows. With none, no value has to be drawn.
-    static inline int shownPages = 0;
 
     /// What the point's tool tip says, as far as the user wants to see it.
     QString toolTip() const;
@@ -113,7 +81,7 @@ protected:
     void take(qint32 value)
     {
         value_ = value;
-        arrival_ = Sweep::current;
+        arrival_ = Pass::current.sweep();
     }
     void show(bool withFade);
 
@@ -143,6 +111,8 @@ public:
         if (std::exchange(rewired_, false))
             setValidValue(true);
     }
+    /// Whether it is ON, and wasn't when this was last asked.
+    bool hasTurnedOn() { return !std::exchange(wasOn_, value() == 1) && wasOn_; }
 
 private:
     friend class ConnectionController;
@@ -151,6 +121,7 @@ private:
 
     OutputConnection *outputConnection_ = nullptr;
     bool rewired_ = false;
+    bool wasOn_ = false;
 };
 
 class OutputConnection : public SingleConnection
@@ -168,8 +139,8 @@ public:
         take(value);
         for (InputConnection *input : inputConnections_)
             input->take(value);
-        Sweep::outputWasSet = true;
-        if (shownPages)
+        Pass::current.outputWasSet = true;
+        if (Workspace::shownPages)
             showAll(withFade);
     }
 

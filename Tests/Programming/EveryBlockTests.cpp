@@ -79,6 +79,44 @@ TEST(EveryBlock, SurvivesAnyEditAndIsReadAgain)
     }
 }
 
+/// What the block puts out before and after a press that reaches one of its inputs.
+QList<qint32> outputsAroundPress(const ElementClass &blockClass, const InputConnection &input,
+                                 bool wasPressedWhileThePageRested)
+{
+    const QString source = input.type() == ConnectionType::Binary ? "key" : "number";
+    const Programming programming(
+        {{"key", "TestSource"},
+         {"number", "IntegerConstant", {{"OnValue", 3}}},
+         {"block", blockClass.type, newBlock(blockClass)}},
+        {"key>number", source + ">block:" + QString::number(input.identifier() & 0x7F)});
+    srandom(1);
+    if (wasPressedWhileThePageRested) {
+        programming.settle("key", 1);
+        programming.settle("key", 0);
+    }
+    testMachine().advance(5); // timers that this started end
+    QList<qint32> values;
+    for (const qint32 pressed : {0, 1}) {
+        if (pressed)
+            programming.send("key", 1);
+        for (const auto &output : programming.block("block").connections().outputs())
+            values << output->value();
+    }
+    return values;
+}
+
+/// Fails for a block that flips, counts or draws without an event.
+TEST(EveryBlock, KeepsNoTraceOfAPressWhileItsPageRested)
+{
+    for (const ElementClass *blockClass : blockClasses()) {
+        const auto block = ActionElement::actionElementWithDictionary(newBlock(*blockClass));
+        for (const auto &input : block->connections().inputs())
+            EXPECT_EQ(outputsAroundPress(*blockClass, *input, true),
+                      outputsAroundPress(*blockClass, *input, false))
+                << blockClass->name << ", input " << (input->identifier() & 0x7F);
+    }
+}
+
 TEST(EveryBlock, LogsAnEditOfAPropertyThatItDoesNotHave)
 {
     const auto delay = ActionElement::actionElementWithDictionary({{"Type", "Delay"}});

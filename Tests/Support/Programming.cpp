@@ -104,6 +104,13 @@ void TestDocument::send(const QString &name, qint32 value) const
     RootGroup::defaultRootGroup()->pageController()->updatePagesWithActionsEnabled(true);
 }
 
+void TestDocument::settle(const QString &name, qint32 value) const
+{
+    auto &source = block<TestSourceElement>(name);
+    source.next = value;
+    source.requestSettling(ActionElement::Cause::Control);
+}
+
 Programming::Programming(const std::vector<Block> &blocks, const QStringList &wires,
                          const QVariantMap &pageSettings)
     : dictionary_(TestDocument::page(blocks, wires, pageSettings))

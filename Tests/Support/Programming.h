@@ -33,6 +33,8 @@ public:
 
     /// Has a TestSource give the value, and runs a pass.
     void send(const QString &name, qint32 value) const;
+    /// Has a TestSource give the value as a control does that has moved while its page rested.
+    void settle(const QString &name, qint32 value) const;
 
 private:
     std::shared_ptr<CorvaneElement> find(const QString &name) const;

@@ -8,13 +8,6 @@ using testing::ElementsAre;
 namespace
 {
 
-/// As a control does that has moved while its page rested.
-void settleAt(const Programming &programming, const QString &source, qint32 value)
-{
-    programming.block<TestSourceElement>(source).next = value;
-    programming.block(source).requestSettling(ActionElement::Cause::Control);
-}
-
 TEST(Settling, BlocksWithMemoryKeepTheirStateAndTakeTheNextPress)
 {
     const struct {
@@ -35,9 +28,9 @@ TEST(Settling, BlocksWithMemoryKeepTheirStateAndTakeTheNextPress)
             {{"key", "TestSource"}, {"number", "IntegerConstant"}, {"block", each.type, each.settings}},
             {"key>number", each.takesNumbers ? "number>block" : "key>block"});
         const qint32 before = programming.output("block");
-        settleAt(programming, "key", 1);
+        programming.settle("key", 1);
         EXPECT_EQ(programming.output("block"), before) << each.type;
-        settleAt(programming, "key", 0);
+        programming.settle("key", 0);
         programming.send("key", 1);
         EXPECT_NE(programming.output("block"), before) << each.type;
     }
@@ -49,11 +42,11 @@ TEST(Settling, AnEditForgivesAMissedOff)
                                   {"key>actor"});
     const QList<qint32> &acted = programming.block<TestActorElement>("actor").acted;
     programming.send("key", 1);
-    settleAt(programming, "key", 0);
+    programming.settle("key", 0);
     programming.send("key", 1);
     EXPECT_THAT(acted, ElementsAre(1, 0, 1));
 
-    settleAt(programming, "key", 0);
+    programming.settle("key", 0);
     programming.block("toggle").doChange("InitialValue", 1);
     programming.send("key", 1);
     EXPECT_THAT(acted, ElementsAre(1, 0, 1, 1));

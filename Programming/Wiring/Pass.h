@@ -1,0 +1,105 @@
+#pragma once
+
+#include <QtGlobal>
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+class ElementPage;
+
+/// The pass or settling that is under way. There is one at a time, on the main thread; ARCHITECTURE.md tells
+/// how it goes. Guards on the stack open and close its parts.
+class Pass
+{
+public:
+    static Pass current;
+
+    /// Stands around one evaluation of a page. A value is fresh in the sweep in which it arrived. Sweeps are
+    /// counted, so that beginning one makes all older values stale without touching them.
+    class Sweep
+    {
+    public:
+        Sweep() : outer_(current.isSweeping_ ? current.sweep_ : 0)
+        {
+            current.sweep_ = ++current.lastSweep_;
+            current.isSweeping_ = true;
+        }
+        /// A sweep may run inside another, whose fresh values are fresh again after it.
+        ~Sweep()
+        {
+            if (outer_)
+                current.sweep_ = outer_;
+            else
+                current.isSweeping_ = false;
+        }
+        Sweep(const Sweep &) = delete;
+        Sweep &operator=(const Sweep &) = delete;
+
+    private:
+        const quint64 outer_;
+    };
+
+    /// Stands around a change of several steps. Pages settle when the outermost has ended.
+    class Settling
+    {
+    public:
+        Settling() { ++current.changes_; }
+        ~Settling()
+        {
+            if (current.changes_ == 1 && !current.unsettledPages_.empty())
+                current.settle();
+            --current.changes_;
+        }
+        Settling(const Settling &) = delete;
+        Settling &operator=(const Settling &) = delete;
+    };
+
+    /// While one lives, values are levels and no presses. Blocks that ask for sweeps get a settling, and the
+    /// firings of timers that they start may settle too.
+    class Quiet
+    {
+    public:
+        explicit Quiet(bool silencesTimers)
+            : silencesTimers_(silencesTimers), outer_(std::exchange(current.quiet_, this))
+        {
+        }
+        ~Quiet() { current.quiet_ = outer_; }
+        Quiet(const Quiet &) = delete;
+        Quiet &operator=(const Quiet &) = delete;
+
+    private:
+        friend class Pass;
+        const Settling settling_;
+        const bool silencesTimers_;
+        const Quiet *const outer_;
+    };
+
+    /// Pages may ask for each other again and again. No programming needs nearly as many sweeps in one pass.
+    static constexpr int mostSweeps = 10'000;
+
+    /// Passes and settlings are counted.
+    quint64 number() const { return number_; }
+    void begin() { ++number_; }
+
+    quint64 sweep() const { return sweep_; }
+    /// Set whenever an output gets a value. A sweep looks at it to learn where a change has ended.
+    bool outputWasSet = false;
+
+private:
+    // Blocks ask their base whether an event brought a value.
+    friend class ActionElement;
+    friend class ElementPage;
+    bool isSettling() const { return quiet_; }
+    bool silencesTimers() const { return quiet_ && quiet_->silencesTimers_; }
+    void settleLater(const std::shared_ptr<ElementPage> &page) { unsettledPages_.push_back(page); }
+    void settle();
+
+    quint64 sweep_ = 1;
+    quint64 lastSweep_ = 1;
+    bool isSweeping_ = false;
+    quint64 number_ = 0;
+    int changes_ = 0;
+    const Quiet *quiet_ = nullptr;
+    std::vector<std::weak_ptr<ElementPage>> unsettledPages_;
+};
