@@ -8,7 +8,7 @@ add_library(options INTERFACE)
 target_compile_options(options INTERFACE -Wall -Wextra -Wshadow -Wnon-virtual-dtor -Woverloaded-virtual -Werror
                        -fPIC -fno-semantic-interposition $<$<CONFIG:Release>:-O2>)
 target_link_options(options INTERFACE -Wl,-Bsymbolic-functions)
-target_compile_definitions(options INTERFACE QT_NO_KEYWORDS)
+target_compile_definitions(options INTERFACE QT_NO_KEYWORDS $<$<CONFIG:Release>:CHECK_TEXTS>)
 if(GANTRIX_SANITIZE)
     target_compile_options(options INTERFACE -fsanitize=${GANTRIX_SANITIZE} -fno-omit-frame-pointer
                            -fno-sanitize-recover=all)
