@@ -104,6 +104,22 @@ TEST_F(CorvaneControllerTest, TypesAlsoWhenTheDriverConnectsWhileTheDocumentLoad
     EXPECT_EQ(testMachine().desktop().takeEvents().size(), 2);
 }
 
+TEST_F(CorvaneControllerTest, StaysOffAtTheNextStartOnceTheUserSwitchedEverythingOff)
+{
+    save({document.page({{"key", "TestSource"}, {"lamp", "TestActor"}}, {"key>lamp"})});
+    for (const bool isOn : {false, true}) {
+        CorvanePrefs &prefs = CorvanePrefs::sharedPrefs();
+        prefs.masterEnable = isOn;
+        ASSERT_TRUE(prefs.writeToDisk(false));
+        prefs.masterEnable = !isOn;
+        prefs.readFromDisk();
+        engine.start();
+        document.send("key", 1);
+        EXPECT_EQ(document.block<TestActorElement>("lamp").acted.size(), isOn);
+        engine.flush();
+    }
+}
+
 TEST_F(CorvaneControllerTest, RestsAndComesBack)
 {
     save({document.page({{"key", "TestSource"}, {"lamp", "TestActor"}}, {"key>lamp"})});

@@ -9,6 +9,8 @@
 
 #include <gmock/gmock.h>
 
+#include <dlfcn.h>
+
 using namespace Platform;
 
 namespace
@@ -48,6 +50,21 @@ QVariantMap newBlock(const ElementClass &blockClass)
     QVariantMap dictionary = ActionElement::defaultDictionary(blockClass);
     dictionary.insert("Class", blockClass.name);
     return dictionary;
+}
+
+const void *binaryOf(const Class &blockClass)
+{
+    Dl_info place{};
+    dladdr(blockClass.name, &place);
+    return place.dli_fbase;
+}
+
+TEST(EveryBlock, StandsInTheListOfStoredNames)
+{
+    for (const ElementClass *each : blockClasses())
+        if (binaryOf(*each) == binaryOf(ActionElement::classObject)) { // others are made by tests
+            EXPECT_TRUE(std::ranges::count(blockTypes, each->type)) << qPrintable(each->type);
+        }
 }
 
 TEST(EveryBlock, SurvivesAnyEditAndIsReadAgain)

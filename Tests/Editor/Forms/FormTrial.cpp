@@ -6,6 +6,7 @@
 #include <QColorDialog>
 #include <QPlainTextEdit>
 #include <QRadioButton>
+#include <QRegularExpression>
 #include <QSlider>
 
 using namespace Forms;
@@ -37,6 +38,9 @@ std::vector<Choice> choicesOf(const Control &row, const Values &values)
     return popUp ? popUp->choices(values) : std::vector<Choice>();
 }
 
+/// A box that is on stores the greater value, unless its title is the contrary of the setting.
+bool saysTheContrary(const Control &box) { return QByteArray(box.property).endsWith("ReportAll"); }
+
 Values changesFor(const Control &row, const QVariant &value, const Values &own)
 {
     return row.write ? row.write(value, own) : Values{{row.property, value}};
@@ -52,6 +56,31 @@ std::vector<const ControlView *> settableViews(const PropertiesController &form)
             views.push_back(form.viewAt(index));
     }
     return views;
+}
+
+qsizetype wordsInCommon(const QString &title, const QString &line)
+{
+    static const QRegularExpression gaps("\\W+");
+    const QStringList value = line.section(": ", -1).toLower().split(gaps);
+    return std::ranges::count_if(title.toLower().split(gaps, Qt::SkipEmptyParts),
+                                 [&](const QString &word) { return value.contains(word); });
+}
+
+/// What a block says of itself after each choice must not sound like another one.
+void expectAsChosen(const std::vector<Choice> &choices, const std::vector<QStringList> &said)
+{
+    for (size_t index = 0; index < said.size(); ++index)
+        for (const QString &line : said[index]) {
+            const auto hasLine = [&](const QStringList &each) {
+                return each.isEmpty() || each.contains(line);
+            };
+            if (std::ranges::all_of(said, hasLine))
+                continue;
+            const QString chosen = choices[index].text();
+            for (const Choice &other : choices)
+                EXPECT_LE(wordsInCommon(other.text(), line), wordsInCommon(chosen, line))
+                    << qPrintable(chosen) << " became " << qPrintable(line);
+        }
 }
 
 /// -1 for none.
@@ -165,6 +194,10 @@ void FormTrial::everyControlChangesItsSetting() const
         for (size_t i = 0; i < before.size(); ++i) {
             const QVariant value = view->valueOfEach()[qsizetype(i)];
             EXPECT_NE(value, valuesBefore[qsizetype(i)]);
+            if (const auto *box = view->findChild<QCheckBox *>(); box && row.property) {
+                const bool isMore = after[i][row.property].toInt() > before[i][row.property].toInt();
+                EXPECT_EQ(isMore, box->isChecked() != saysTheContrary(row)) << qPrintable(box->text());
+            }
             const Values meant = changesFor(row, value, before[i]);
             for (const QString &key : after[i].keys())
                 if (!meant.contains(key) && !derived.contains(key)) {
@@ -194,6 +227,7 @@ void FormTrial::everyChoiceIsStoredAndShown() const
         const std::vector<Choice> choices = choicesOf(row, form.values());
         const auto buttons = view->findChildren<QAbstractButton *>();
         auto *popUp = view->findChild<QComboBox *>();
+        std::vector<QStringList> said(choices.size());
         for (int index = 0; index < std::ssize(choices); ++index) {
             if (!choices[size_t(index)].value.isValid())
                 continue;
@@ -204,7 +238,10 @@ void FormTrial::everyChoiceIsStoredAndShown() const
             EXPECT_EQ(shownChoice(*view), index);
             for (const QVariant &each : view->valueOfEach())
                 EXPECT_TRUE(areEqual(each, choices[size_t(index)].value)) << index;
+            if (!form.elements().empty())
+                said[size_t(index)] = form.elements().front()->settingsLines();
         }
+        expectAsChosen(choices, said);
         if (form.elements().size() < 2 || row.whereDiffering != Shown::None || choices.size() < 2)
             continue;
         CorvaneElement &last = *form.elements().back();

@@ -13,6 +13,10 @@ TEST_F(InspectorWindow, AChoiceDoesWhatItsTitleSays)
         {"IntegerQuotientElement", nullptr, "Up", "Rounding Method: ceil"},
         {"IntegerQuotientElement", nullptr, "Down", "Rounding Method: floor"},
         {"AccumulatorElement", nullptr, "Reset", "At Limit: Reset to initial value"},
+        {"CursorElement", "The horizontal direction that the cursor will move each the input turns ON",
+         "Left", "Horizontal Movement: 0 pixels ←"},
+        {"CursorElement", "The vertical direction that the cursor will move each the input turns ON", "Up",
+         "Vertical Movement: 0 pixels ↑"},
     };
     for (const auto &[className, popUp, choice, blockSays] : cases) {
         const Item block = make(className);
