@@ -194,7 +194,7 @@ void saveDocumentWithLibplistAlone(benchmark::State &state)
         char *bytes = nullptr;
         uint32_t length = 0;
         plist_to_bin(list, &bytes, &length);
-        plist_to_bin_free(bytes);
+        free(bytes);
     }
     plist_free(list);
 }

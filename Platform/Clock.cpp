@@ -7,7 +7,7 @@ namespace Platform
 
 QDateTime dateTimeOf(Moment moment)
 {
-    return QDateTime::fromMSecsSinceEpoch(std::llround((moment + secondsFrom1970To2001) * 1000), Qt::UTC);
+    return QDateTime::fromMSecsSinceEpoch(std::llround((moment + secondsFrom1970To2001) * 1000)).toUTC();
 }
 
 Moment momentOf(const QDateTime &dateTime)

@@ -83,7 +83,7 @@ QString keyOfShapes(const ElementImageBuilder &face)
     QString key(QChar(face.outputs.empty() ? 0 : 1 + isBinary(face.outputs.front())));
     for (const ConnectionRow &input : face.inputs) {
         const QPoint location = (locationOfInput(input) * 8).toPoint();
-        key.append(QChar(isBinary(input))).append(char16_t(location.x())).append(char16_t(location.y()));
+        key.append(char16_t(isBinary(input))).append(char16_t(location.x())).append(char16_t(location.y()));
     }
     return key;
 }
@@ -177,7 +177,7 @@ QImage compositeImage(const ElementImageBuilder &face, bool withSelectionHighlig
 {
     const QChar end(0xFFFF);
     QString key = keyOfShapes(face);
-    key.append(QChar(int(face.colors))).append(QChar(withSelectionHighlight));
+    key.append(QChar(int(face.colors))).append(char16_t(withSelectionHighlight));
     key.append(QLatin1String(face.backgroundIcon));
     for (const QString *title :
          {&face.backgroundPrimaryValue, &face.backgroundSecondaryValue, &face.backgroundTertiaryValue})

@@ -86,7 +86,7 @@ private:
         uint32_t size = 0;
         plist_to_bin(node, &data, &size);
         const QByteArray object(data + strlen("bplist00"), 17);
-        plist_to_bin_free(data);
+        free(data);
         return object;
     }
 

@@ -190,7 +190,7 @@ TEST_F(TimerTest, MayOutliveItsMachine)
 
 TEST(ClockTest, MomentsCountFrom2001)
 {
-    const QDateTime dateTime(QDate(2000, 12, 31), QTime(23, 59, 58, 750), Qt::UTC);
+    const QDateTime dateTime = QDateTime::fromString("2000-12-31T23:59:58.750Z", Qt::ISODateWithMs);
     EXPECT_EQ(momentOf(dateTime), -1.25);
     EXPECT_EQ(dateTimeOf(-1.25), dateTime);
 }

@@ -209,7 +209,8 @@ TEST_F(Palette, UsedControlsLightUpAndFadeButTremblingOnesDoNot)
     const auto source = Sources::attach(pad);
     window.grab();
     const auto &device = dynamic_cast<PaletteSourceView &>(*sources().item(0));
-    const PaletteItemView &axis = view(Sources::elementTypeOf(*source, 1, 0x30)->name());
+    const QString nameOfAxis = Sources::elementTypeOf(*source, 1, 0x30)->name();
+    const PaletteItemView &axis = view(nameOfAxis);
     use(pad, 1, 0x30, 25);
     EXPECT_EQ(axis.hiliteStep() + device.hiliteStep(), 0);
     use(pad, 1, 0x30, 50);

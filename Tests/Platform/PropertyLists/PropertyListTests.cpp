@@ -53,7 +53,7 @@ QByteArray xml(const QByteArray &content) { return "<plist version=\"1.0\">" + c
 
 TEST(PropertyList, ReadsWhatItWrites)
 {
-    const QDateTime date = QDateTime::fromMSecsSinceEpoch(1'600'000'000'123, Qt::UTC);
+    const QDateTime date = QDateTime::fromMSecsSinceEpoch(1'600'000'000'123).toUTC();
     const QVariantList values{
         true,
         false,
@@ -89,7 +89,7 @@ TEST(PropertyList, ReadsWhatItWrites)
         EXPECT_TRUE(areEqual(found[i], values[i])) << "value " << i;
         EXPECT_EQ(isBoolean(found[i]), isBoolean(values[i])) << "value " << i;
     }
-    EXPECT_EQ(propertyListFromData(dataFromPropertyList(QString(u"a\0b"_qs)).value()), "ab");
+    EXPECT_EQ(propertyListFromData(dataFromPropertyList(QStringLiteral("a\0b")).value()), "ab");
 }
 
 TEST(PropertyList, ReadsXml)
@@ -109,7 +109,7 @@ TEST(PropertyList, ReadsXml)
     const QVariantMap expected{
         {"a & b", "ä </dict>"},
         {"numbers", QVariantList{-5, ~0ull, 0.5, true}},
-        {"date", QDateTime(QDate(1999, 12, 31), QTime(23, 59, 59), Qt::UTC)},
+        {"date", QDateTime::fromString("1999-12-31T23:59:59Z", Qt::ISODate)},
         {"data", QByteArray("\0\xFF", 2)},
     };
     EXPECT_TRUE(areEqual(propertyListFromData(data).value(), expected));
