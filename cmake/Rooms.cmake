@@ -4,8 +4,13 @@
 
 find_program(MOLD mold)
 
+# Whether warnings are errors stands in a file that the compiler reads: ./run and ./test share the release build, and
+# another command line would compile all of it anew.
+file(GENERATE OUTPUT ${PROJECT_BINARY_DIR}/strictness CONTENT "$<IF:$<BOOL:${GANTRIX_STRICT}>,-Werror,-Wno-error>")
+
 add_library(options INTERFACE)
-target_compile_options(options INTERFACE -Wall -Wextra -Wshadow -Wnon-virtual-dtor -Woverloaded-virtual -Werror
+target_compile_options(options INTERFACE -Wall -Wextra -Wshadow -Wnon-virtual-dtor -Woverloaded-virtual
+                       @${PROJECT_BINARY_DIR}/strictness
                        -fPIC -fno-semantic-interposition $<$<CONFIG:Release>:-O2>)
 target_link_options(options INTERFACE -Wl,-Bsymbolic-functions)
 target_compile_definitions(options INTERFACE QT_NO_KEYWORDS $<$<CONFIG:Release>:CHECK_TEXTS>)
