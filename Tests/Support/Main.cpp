@@ -28,6 +28,8 @@ int main(int argc, char **argv)
     // The programs that tests start have that home folder, and must find the same files in it.
     for (const char *ofTheUser : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_STATE_HOME", "XDG_CACHE_HOME"})
         qunsetenv(ofTheUser);
+    // Nor have they a business on the user's bus. Where there is none, libdbus would start one that stays.
+    qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:");
 #ifdef WITH_WINDOWS
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
