@@ -109,7 +109,8 @@ EditorDelegate::~EditorDelegate()
 void EditorDelegate::postStep(const QString &message)
 {
     postStartupStep(this, message);
-    splashWindow_->appearIfLate();
+    if (!mainWindow_) // else it would cover the page
+        splashWindow_->appearIfLate();
 }
 
 void EditorDelegate::startUp()
