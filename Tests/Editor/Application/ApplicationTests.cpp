@@ -1,6 +1,7 @@
 #include "Basics/CorvanePrefs.h"
 #include "Basics/CorvaneUndoManager.h"
 #include "Basics/ProductFolder.h"
+#include "Basics/StartupStep.h"
 #include "Devices/Types/KnownDevicesController.h"
 #include "Editor/Application/AboutWindow.h"
 #include "Editor/Application/EditorController.h"
@@ -362,6 +363,21 @@ TEST(EditorStart, AHelperThatNeverAnswersHoldsItUpForTenSecondsBehindTheSplash)
     EXPECT_TRUE(shownWindow<SplashWindow>() && !shownWindow<EditorController>());
     testMachine().advance(0.2);
     EXPECT_TRUE(!shownWindow<SplashWindow>() && shownWindow<EditorController>());
+}
+
+TEST(EditorStart, ASlowOneShowsNoSplashOverTheOpenWindow)
+{
+    bool isCovered = false;
+    Observations observations;
+    observations.observe(EditorDelegateStartupStep, [&](const Notification &) {
+        if (!shownWindow<EditorController>())
+            return;
+        testMachine().advance(1);
+        isCovered |= bool(shownWindow<SplashWindow>());
+    });
+    const EditorDelegate delegate;
+    testMachine().settle();
+    EXPECT_FALSE(isCovered);
 }
 
 TEST(EditorResources, PicturesAreChosenByProductThenByKind)
