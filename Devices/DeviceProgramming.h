@@ -10,7 +10,7 @@ class DeviceProgramming
 public:
     virtual ~DeviceProgramming() = default;
 
-    /// The user's programming; null while the program has none.
+    /// The user's programming; null in programs without any.
     static inline DeviceProgramming *current = nullptr;
 
     struct Event {

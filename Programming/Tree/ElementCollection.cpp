@@ -1,12 +1,10 @@
 #include "Programming/Tree/ElementCollection.h"
 
+#include "Basics/CorvaneResources.h"
 #include "Basics/Localizers.h"
 #include "Platform/Log.h"
-#include "Programming/Configurations/ControllerPage.h"
 #include "Programming/Modifiers/ModifierElement.h"
-#include "Programming/Page/ElementPage.h"
 #include "Programming/Tree/ElementController.h"
-#include "Programming/Tree/ElementGroup.h"
 #include "Programming/Tree/RootGroup.h"
 
 #include <algorithm>
@@ -52,13 +50,13 @@ std::shared_ptr<ElementCollection> ElementCollection::collectionWithDictionary(c
         logNotA("type", "text");
         return nullptr;
     }
-    std::shared_ptr<ElementCollection> collection;
-    if (type.toString() == ElementPage::classObject.type)
-        collection = std::make_shared<ElementPage>();
-    else if (type.toString() == ElementGroup::classObject.type)
-        collection = std::make_shared<ElementGroup>();
-    else
-        return ControllerPage::controllerPageWithDictionary(dictionary);
+    const auto kinds = CorvaneResources::subclassesOfClass(&classObject);
+    const auto kind = std::ranges::find_if(kinds, [&](const Class *each) {
+        return each->make && static_cast<const ElementClass *>(each)->type == type;
+    });
+    if (kind == kinds.end())
+        return nullptr;
+    const auto collection = std::static_pointer_cast<ElementCollection>((*kind)->make());
     return collection->initWithDictionary(dictionary) ? collection : nullptr;
 }
 

@@ -7,7 +7,6 @@
 #include "Programming/Modifiers/ModifierElement.h"
 #include "Programming/Page/ElementPage.h"
 #include "Programming/Tree/StandInItem.h"
-#include "Programming/VirtualDevices/VirtualDevice.h"
 
 using namespace Platform;
 
@@ -135,7 +134,7 @@ void ElementGroup::buildPages(const QVariantList &dictionaries)
         if (const auto collection = collectionWithDictionary(dictionary)) {
             ElementCollection::addChild(collection);
             collection->buildChildren(dictionary);
-        } else if (const auto device = VirtualDevice::virtualDeviceWithDictionary(dictionary)) {
+        } else if (const auto device = virtualDeviceWithDictionary(dictionary)) {
             ElementCollection::addChild(device);
         } else {
             ElementCollection::addChild(StandInItem::itemWithDictionary(dictionary));

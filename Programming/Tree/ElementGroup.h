@@ -21,6 +21,10 @@ public:
     QVariantMap dictRepresentation() const override;
     void buildChildren(const QVariantMap &dictionary) override;
     virtual void buildPages(const QVariantList &dictionaries);
+    /// Makes a virtual device for `buildPages`; null for other dictionaries. The class of these devices,
+    /// which stands on this one, sets it.
+    static inline std::shared_ptr<CorvaneElement> (*virtualDeviceWithDictionary)(const QVariantMap &) =
+        nullptr;
 
     ProcessInfoController &processInfoController() const { return *processInfoController_; }
     bool hasTargetApplicationRequirements() const;

@@ -4,23 +4,20 @@
 #include "Basics/Localizers.h"
 #include "Basics/ProgramRole.h"
 #include "Basics/StartupStep.h"
-#include "Devices/DeviceProgramming.h"
 #include "Platform/Log.h"
-#include "Programming/Configurations/ControllerPage.h"
 #include "Programming/Page/ElementPage.h"
-#include "Programming/Sources/SourceElement.h"
 #include "Programming/Tree/ElementController.h"
 #include "Programming/Tree/ProgrammingDocument.h"
 #include "Programming/Tree/StandInItem.h"
-#include "Programming/VirtualDevices/VirtualDeviceController.h"
 
 using namespace Platform;
 
 const NotificationName RootGroupEnabledStateChanged{"RootGroupEnabledStateChanged"};
+const NotificationName RootGroupWasWritten{"RootGroupWasWritten"};
 const NotificationName RootGroupModifierHierarchyDidChangeNotification{
     "RootGroupModifierHierarchyDidChangeNotification"};
 
-const ElementClass RootGroup::classObject{"RootGroup", ElementGroup::classObject, makeElement<RootGroup>, {}};
+const ElementClass RootGroup::classObject{"RootGroup", ElementGroup::classObject, nullptr, {}};
 
 RootGroup::RootGroup()
 {
@@ -31,30 +28,6 @@ RootGroup::RootGroup()
 
 namespace
 {
-
-/// The tree that devices work on.
-struct UsersProgramming : DeviceProgramming {
-    UsersProgramming() { current = this; }
-    void eventWasHandled() override { root->pageController()->updatePagesWithActionsEnabled(true); }
-    std::shared_ptr<HIDDeviceAttributes> virtualDeviceWithSerialNumber(const QString &number) const override
-    {
-        const auto device = VirtualDeviceController::sharedController().virtualDeviceWithSerialNumber(number);
-        return device ? device->deviceAttributes() : nullptr;
-    }
-    bool usesDevice(const HIDDevice &device) const override
-    {
-        return std::ranges::any_of(root->allDescendantsOfKind<SourceElement>(), [&](const auto &block) {
-            const auto record = block->identity() ? block->identity()->deviceAttributes() : nullptr;
-            return record && device.matches(*record, HIDDevice::Kind);
-        });
-    }
-    void collectDriverProperties(DriverMaps &maps, const HIDDevice &device) const override
-    {
-        ControllerPage::collectDriverProperties(*root, maps, device);
-    }
-
-    const std::shared_ptr<RootGroup> root = std::make_shared<RootGroup>();
-};
 
 /// How many elements a list of a document describes, at any depth. What is no list hides at least one.
 size_t countOfStored(const QVariant &list)
@@ -87,8 +60,8 @@ size_t countOfBuilt(const ElementCollection &collection)
 std::shared_ptr<RootGroup> RootGroup::defaultRootGroup()
 {
     // Never destroyed: what its elements hold may be gone by then.
-    static const UsersProgramming &programming = *new UsersProgramming;
-    return programming.root;
+    static const auto &root = *new std::shared_ptr<RootGroup>(std::make_shared<RootGroup>());
+    return root;
 }
 
 // Building
@@ -144,7 +117,7 @@ bool RootGroup::writeToFile(QString *problem)
 {
     if (this != defaultRootGroup().get() || !ProgrammingDocument::write(arrayRepresentation(), problem))
         return false;
-    VirtualDeviceController::sharedController().programmingWasWritten();
+    post(RootGroupWasWritten, this);
     return true;
 }
 

@@ -5,6 +5,8 @@
 #include "Programming/Tree/ElementGroup.h"
 
 extern const Platform::NotificationName RootGroupEnabledStateChanged;
+/// The user's programming is safe on the disk.
+extern const Platform::NotificationName RootGroupWasWritten;
 extern const Platform::NotificationName RootGroupModifierHierarchyDidChangeNotification;
 
 /// The root of a programming tree. The default one holds the user's programming; others live shortly, to turn

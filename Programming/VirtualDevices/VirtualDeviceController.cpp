@@ -36,6 +36,7 @@ VirtualDeviceController::VirtualDeviceController()
             if (device->wasRefused())
                 device->start();
     });
+    observations_.observe(RootGroupWasWritten, [this](const Notification &) { programmingWasWritten(); });
 }
 
 // The list

@@ -30,11 +30,11 @@ public:
     /// Reads the devices of older releases, which wait for the programming to be loaded.
     void buildDevices();
     void addLegacyDevicesToRootGroup();
-    /// The programming is safe on the disk, so that the older copies of its devices can go.
-    void programmingWasWritten();
 
 private:
     VirtualDeviceController();
+    /// The older copies of its devices can go.
+    void programmingWasWritten();
     void masterDriverConnected();
     void stopOrphanedDevices() const;
 
