@@ -2,8 +2,6 @@
 
 #include "Basics/CorvaneUndoManager.h"
 #include "Platform/PropertyLists/Values.h"
-#include "Programming/Arithmetic/MappingElements.h"
-#include "Programming/Arithmetic/NumberTestElements.h"
 
 using namespace Platform;
 using Forms::Values;
@@ -26,13 +24,6 @@ Values valuesOf(const CorvaneElement &element)
     return values;
 }
 
-/// A live value may come a thousand times a second, and changes no setting. Its views listen by themselves.
-bool isLiveValue(const NotificationName &name)
-{
-    return name == AxisLimitElementInputChanged || name == AxisCalibElementInputChanged ||
-           name == ValueSelectorElementInputChanged;
-}
-
 } // namespace
 
 void FormSubject::tellChange() const
@@ -43,11 +34,14 @@ void FormSubject::tellChange() const
 
 SelectedObjects::SelectedObjects(Selection::Elements elements) : elements_(std::move(elements))
 {
-    for (const auto &element : elements_)
-        observations_.observeAll(element.get(), [this](const Notification &notification) {
-            if (!isLiveValue(notification.name))
+    for (const auto &element : elements_) {
+        // Numbers may come in a thousand times a second. Their views listen by themselves.
+        const NotificationName *inputChanged = element->classOf().inputChanged;
+        observations_.observeAll(element.get(), [=, this](const Notification &notification) {
+            if (!inputChanged || notification.name != *inputChanged)
                 tellChange();
         });
+    }
 }
 
 Values SelectedObjects::values(const char *onlyFor) const

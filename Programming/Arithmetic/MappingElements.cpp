@@ -161,7 +161,8 @@ const ElementClass AxisCalibElement::classObject{"AxisCalibElement",
                                                   .inputs = {integerPoint},
                                                   .outputs = {integerPoint},
                                                   .settings = settings,
-                                                  .changed = &AxisCalibElementChanged}};
+                                                  .changed = &AxisCalibElementChanged,
+                                                  .inputChanged = &AxisCalibElementInputChanged}};
 
 bool AxisCalibElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 {

@@ -2,12 +2,11 @@
 
 using namespace Platform;
 
-const NotificationName ValueSelectorElementInputChanged{"ValueSelectorElementInputChanged"};
-const NotificationName AxisLimitElementInputChanged{"AxisLimitElementInputChanged"};
-
 namespace
 {
+const NotificationName ValueSelectorElementInputChanged{"ValueSelectorElementInputChanged"};
 const NotificationName ValueSelectorElementValueSetChanged{"ValueSelectorElementValueSetChanged"};
+const NotificationName AxisLimitElementInputChanged{"AxisLimitElementInputChanged"};
 const NotificationName AxisLimitElementLimitChanged{"AxisLimitElementLimitChanged"};
 } // namespace
 
@@ -30,7 +29,7 @@ bool NumberTestElement::evaluate(bool actionsEnabled, bool handleInvalid, const 
         return false;
     const qint32 value = input().value();
     if (value != noValue && value != std::exchange(inputValue_, value))
-        post(description_.changed, this);
+        post(*classOf().inputChanged, this);
     const qint32 result = value == noValue ? noValue : qint32(test(value));
     return (reportAll_ || result != output().value()) && setOutput(result, actionsEnabled);
 }
@@ -90,10 +89,11 @@ const ElementClass ValueSelectorElement::classObject{"ValueSelectorElement",
                                                       .name = "Value Selector",
                                                       .icon = "ElementIcon/ValueSelector",
                                                       .settings = settings,
-                                                      .changed = &ValueSelectorElementValueSetChanged}};
+                                                      .changed = &ValueSelectorElementValueSetChanged,
+                                                      .inputChanged = &ValueSelectorElementInputChanged}};
 
 const NumberTestElement::InputDescription ValueSelectorElement::inputDescription{
-    "InputMinimum", "InputMaximum", {0, 8}, ValueSelectorElementInputChanged};
+    "InputMinimum", "InputMaximum", {0, 8}};
 
 ValueSelectorElement::ValueSelectorElement() : NumberTestElement(inputDescription) {}
 
@@ -177,10 +177,11 @@ const ElementClass AxisLimitElement::classObject{"AxisLimitElement",
                                                   .name = "Range",
                                                   .icon = "ElementIcon/AxisLimit",
                                                   .settings = settings,
-                                                  .changed = &AxisLimitElementLimitChanged}};
+                                                  .changed = &AxisLimitElementLimitChanged,
+                                                  .inputChanged = &AxisLimitElementInputChanged}};
 
-const NumberTestElement::InputDescription AxisLimitElement::inputDescription{
-    "MinimumValue", "MaximumValue", unknownRange, AxisLimitElementInputChanged};
+const NumberTestElement::InputDescription AxisLimitElement::inputDescription{"MinimumValue", "MaximumValue",
+                                                                             unknownRange};
 
 AxisLimitElement::AxisLimitElement() : NumberTestElement(inputDescription) {}
 

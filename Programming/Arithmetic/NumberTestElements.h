@@ -3,9 +3,6 @@
 #include "Programming/Arithmetic/IntValueSet.h"
 #include "Programming/Arithmetic/ValueRange.h"
 
-extern const Platform::NotificationName ValueSelectorElementInputChanged;
-extern const Platform::NotificationName AxisLimitElementInputChanged;
-
 /// Base of the blocks that are ON for some numbers and OFF for the others.
 class NumberTestElement : public ActionElement
 {
@@ -28,7 +25,6 @@ protected:
         const char *minimumProperty;
         const char *maximumProperty;
         ValueRange unwired;
-        const Platform::NotificationName &changed;
     };
     explicit NumberTestElement(const InputDescription &description) : description_(description) {}
 

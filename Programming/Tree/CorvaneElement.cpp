@@ -24,6 +24,7 @@ ElementClass::ElementClass(const char *className, const HolderClass &baseClass,
     : HolderClass(className, &baseClass, maker, description.settings, description.changed),
       type(description.type),
       icon(description.icon),
+      inputChanged(description.inputChanged),
       newElement(description.newElement),
       description_(std::move(description))
 {

@@ -40,6 +40,8 @@ struct ElementDescription {
     std::vector<ConnectionRow> outputs = {};
     std::span<const Setting> settings = {};
     const Platform::NotificationName *changed = nullptr;
+    /// Posted for the numbers that come in, where inspectors show them. No setting changes with them.
+    const Platform::NotificationName *inputChanged = nullptr;
     QVariantMap newElement =
         {}; ///< settings of a new one from the palette, where they differ from the defaults
 };
@@ -50,6 +52,7 @@ struct ElementClass : HolderClass {
 
     QString type;
     const char *icon;
+    const Platform::NotificationName *inputChanged;
     QVariantMap newElement;
 
     QString elementUserVisibleType() const { return localized(description_.name); }

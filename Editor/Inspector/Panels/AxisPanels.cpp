@@ -28,8 +28,7 @@ template <class Block>
 class InputBar : public ControlView
 {
 public:
-    InputBar(PropertiesController &controller, const Control &control, const NotificationName &inputChanged)
-        : ControlView(controller, control)
+    InputBar(PropertiesController &controller, const Control &control) : ControlView(controller, control)
     {
         layout_->setDirection(QBoxLayout::TopToBottom);
         layout_->setSpacing(0);
@@ -46,7 +45,8 @@ public:
                 controller_.write([&](const Values &) { return change; });
         };
         if (const Block *block = onlyBlock<Block>(controller))
-            observations_.observe(inputChanged, block, [this](const Notification &) { marking_.request(); });
+            observations_.observe(*Block::classObject.inputChanged, block,
+                                  [this](const Notification &) { marking_.request(); });
     }
 
     void display(const QVariant &) override
@@ -81,10 +81,7 @@ private:
 class RangeControl : public InputBar<AxisLimitElement>
 {
 public:
-    RangeControl(PropertiesController &controller, const Control &control)
-        : InputBar(controller, control, AxisLimitElementInputChanged)
-    {
-    }
+    using InputBar::InputBar;
 
 private:
     static constexpr const char *limits[] = {"Lower Limit", "Upper Limit"};
@@ -134,10 +131,7 @@ struct Calibration {
 class MouseAxisControl : public InputBar<AxisCalibElement>
 {
 public:
-    MouseAxisControl(PropertiesController &controller, const Control &control)
-        : InputBar(controller, control, AxisCalibElementInputChanged)
-    {
-    }
+    using InputBar::InputBar;
 
 private:
     enum Thumb { LowerRangeLimit, UpperRangeLimit, CenterValue, LowerDeadbandLimit, UpperDeadbandLimit };
