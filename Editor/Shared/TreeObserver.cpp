@@ -8,6 +8,7 @@
 #include "Kit/Look.h"
 #include "Programming/Page/ActionElement.h"
 #include "Programming/Tree/RootGroup.h"
+#include "Programming/VirtualDevices/VirtualDevice.h"
 
 using namespace Platform;
 
@@ -16,9 +17,9 @@ TreeObserver::TreeObserver(std::function<void()> refresh) : refresh_(std::move(r
     for (const NotificationName &name :
          {CorvaneElementStateChanged, CorvaneElementEnabledStateChanged, ElementCollectionChildrenChanged,
           ElementCollectionEnabledStateChanged, ElementCollectionTitleChanged,
-          ElementGroupChangedNotification, RootGroupEnabledStateChanged,
-          NotificationName("VirtualDevice_EnabledStateChanged"), ProcessInfoControllerChangedNotification,
-          SourceControllerSourceListDidChangeNotification, DeviceTypesControllerTypeListChangedNotification,
+          ElementGroupChangedNotification, RootGroupEnabledStateChanged, VirtualDevice_EnabledStateChanged,
+          ProcessInfoControllerChangedNotification, SourceControllerSourceListDidChangeNotification,
+          DeviceTypesControllerTypeListChangedNotification,
           DeviceTypesControllerDeviceTypeChangedNotification, DevicePreferencesChangedNotification,
           PrefsControllerPrefsChanged, Look::Changed}) {
         observations_.observe(name, [this](const Notification &notification) {
