@@ -31,12 +31,10 @@ QString shortened(const QString &text, qsizetype length)
 void handOver(const ExportFile::Import &import)
 {
     const UndoStep step;
-    const bool hasProgramming = import.hasProgramming();
     ExportFile::importDeviceTypes(import);
     MIDIController::importMIDIOutputs({}); // no file carries any
-    post(EditorControllerCategoryRequestNotification, nullptr,
-         {{EditorControllerCategoryTag, hasProgramming ? 0 : 1}});
-    post(ScratchpadControllerImport, import.rootGroup.get());
+    const auto items = ProgrammingItems::importProgramming(*import.rootGroup);
+    post(ScratchpadControllerImport, nullptr, {{ScratchpadControllerItemsKey, QVariant::fromValue(items)}});
 }
 
 } // namespace
@@ -44,9 +42,10 @@ void handOver(const ExportFile::Import &import)
 bool ScratchpadController::importContentsOf(const QString &path)
 {
     const auto import = ExportFile::read(path);
-    if (import)
-        handOver(*import);
-    return import.has_value();
+    if (!import || (!import->hasProgramming() && import->deviceTypes.empty()))
+        return false;
+    handOver(*import);
+    return true;
 }
 
 ScratchpadController::ScratchpadController(const QString &path, QWidget *mainWindow)

@@ -14,7 +14,7 @@ class ScratchpadController : public QDialog
 public:
     ScratchpadController(const QString &path, QWidget *mainWindow);
 
-    /// At once and without a question. Answers whether the file could be read.
+    /// At once and without a question. Answers whether the file held anything to import.
     static bool importContentsOf(const QString &path);
 
     const QString &path() const { return path_; }

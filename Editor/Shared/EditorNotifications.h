@@ -14,7 +14,7 @@ inline const Platform::NotificationName CorvaneDidBecomeActiveNotification{
 inline const Platform::NotificationName CorvaneWillResignActiveNotification{
     "CorvaneWillResignActiveNotification"};
 
-/// Asks the main window for a category: 0 is the programming.
-inline const Platform::NotificationName EditorControllerCategoryRequestNotification{
-    "EditorControllerCategoryRequestNotification"};
-inline const QString EditorControllerCategoryTag = "EditorControllerCategoryTag";
+/// Posted after an import, for the main window to show what has come. The info holds the new items of the
+/// programming, as `Elements`; there are none where only device types came.
+inline const Platform::NotificationName ScratchpadControllerImport{"ScratchpadControllerImport"};
+inline const QString ScratchpadControllerItemsKey = "ScratchpadControllerItemsKey";

@@ -18,8 +18,6 @@
 using namespace Platform;
 using namespace ProgrammingItems;
 
-const NotificationName ScratchpadControllerImport{"ScratchpadControllerImport"};
-
 namespace ExportFile
 {
 

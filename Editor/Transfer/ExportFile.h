@@ -4,9 +4,6 @@
 
 class DeviceType;
 
-/// Posted by the root group that an import has read, when the user wants what is in it.
-extern const Platform::NotificationName ScratchpadControllerImport;
-
 /// The file that carries programming or device types from one installation to another.
 namespace ExportFile
 {

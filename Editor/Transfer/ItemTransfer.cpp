@@ -1,7 +1,6 @@
 #include "Editor/Transfer/ItemTransfer.h"
 
 #include "Basics/ElementIdentifier.h"
-#include "Editor/Shared/EditorNotifications.h"
 #include "Editor/Transfer/BlockDrag.h"
 #include "Editor/Transfer/BlockTransfer.h"
 #include "Editor/Transfer/CheckedReader.h"
@@ -19,8 +18,6 @@ using namespace ProgrammingItems;
 
 namespace ItemTransfer
 {
-
-const NotificationName EditorWindowDropNotification{"EditorWindowDropNotification"};
 
 namespace
 {
@@ -114,12 +111,6 @@ QVariantList archiveOnClipboard()
     return data ? CheckedReader::soundElements(
                       CheckedReader::arrayIn(*data, ElementCollectionsArchivedElementPboardType))
                 : QVariantList();
-}
-
-void dropOnWindow(const WindowDrop &drop)
-{
-    post(EditorControllerCategoryRequestNotification, nullptr, {{EditorControllerCategoryTag, 0}});
-    post(EditorWindowDropNotification, nullptr, {{EditorWindowDraggingInfo, QVariant::fromValue(drop)}});
 }
 
 } // namespace ItemTransfer

@@ -3,7 +3,6 @@
 #include "Editor/Shared/ProgrammingItems.h"
 
 #include <QMimeData>
-#include <QPoint>
 
 inline const QString ElementCollectionsArchivedElementPboardType =
     "ElementCollectionsArchivedElementPboardType";
@@ -40,15 +39,5 @@ void copyToClipboard(const ProgrammingItems::Items &items);
 bool clipboardHasItems();
 bool clipboardHasBlocks();
 QVariantList archiveOnClipboard();
-
-/// Blocks or a device were dropped on a part of the window that can't take them itself. The outline finds
-/// them a place.
-struct WindowDrop {
-    const QMimeData *data;
-    QPoint globalPosition;
-};
-extern const Platform::NotificationName EditorWindowDropNotification;
-inline const QString EditorWindowDraggingInfo = "EditorWindowDraggingInfo";
-void dropOnWindow(const WindowDrop &drop);
 
 } // namespace ItemTransfer

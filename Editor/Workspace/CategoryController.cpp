@@ -1,6 +1,7 @@
 #include "Editor/Workspace/CategoryController.h"
 
 #include "Basics/Localizers.h"
+#include "Editor/Shared/EditorNotifications.h"
 #include "Editor/Transfer/ExportFile.h"
 #include "Kit/Layout.h"
 #include "Kit/TextArea.h"

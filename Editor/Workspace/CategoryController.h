@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Editor/Shared/EditorNotifications.h"
+#include "Platform/Object.h"
 
 class CollectionWSController;
 class QMenu;
@@ -19,6 +19,8 @@ public:
         /// Shows the pane of the object, or none. The pane that is there stays unless it is to be repeated.
         virtual void showTopic(const Topic &topic, bool allowRepeats) = 0;
         virtual CollectionWSController &currentPane() const = 0;
+        /// Makes the programming the category that is shown.
+        virtual void showProgramming() = 0;
 
     protected:
         ~Host() = default;

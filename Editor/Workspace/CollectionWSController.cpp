@@ -21,7 +21,7 @@ class GroupWSController : public CollectionWSController
 {
 public:
     explicit GroupWSController(const Topic &topic)
-        : CollectionWSController(topic), background_(new GroupBackground(as<ElementGroup>(topic)))
+        : CollectionWSController(topic), background_(new GroupBackground(as<ElementGroup>(topic), *this))
     {
         setContent(Layout::scrolling(background_));
         setFocusProxy(background_);

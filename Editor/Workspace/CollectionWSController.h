@@ -4,6 +4,7 @@
 
 #include <QWidget>
 
+#include <functional>
 #include <optional>
 
 class QMimeData;
@@ -38,6 +39,8 @@ public:
         return false;
     }
     virtual void pasteBlocks() {}
+    /// Set by the window, which finds a place for blocks and devices that the pane can't take itself.
+    std::function<void(const QMimeData &, const QPoint &globalPosition)> passOnDrop;
 
 protected:
     /// Makes the view all that is in the pane.

@@ -5,6 +5,7 @@
 #include "Editor/Shared/Selection.h"
 #include "Editor/Shared/ToolTips.h"
 #include "Editor/Transfer/ItemTransfer.h"
+#include "Editor/Workspace/CollectionWSController.h"
 #include "Kit/Look.h"
 #include "Kit/StatusView.h"
 #include "Platform/Machine.h"
@@ -121,7 +122,8 @@ private:
     QPixmap preview_;
 };
 
-GroupBackground::GroupBackground(Group group) : group_(std::move(group))
+GroupBackground::GroupBackground(Group group, const CollectionWSController &pane)
+    : group_(std::move(group)), pane_(pane)
 {
     setAcceptDrops(true);
     setFocusPolicy(Qt::StrongFocus);
@@ -305,10 +307,10 @@ void GroupBackground::dropEvent(QDropEvent *event)
         event->setAccepted(moveItems(itemsToTake(*event->mimeData()), *group_, {}));
         return;
     }
-    const ItemTransfer::WindowDrop drop{event->mimeData(), mapToGlobal(event->position().toPoint())};
+    const QPoint globalPosition = mapToGlobal(event->position().toPoint());
     if (const GroupTemplate *tile = tileForDrag(*event))
         Selection::announce({tile->item});
-    ItemTransfer::dropOnWindow(drop);
+    pane_.passOnDrop(*event->mimeData(), globalPosition);
     event->setDropAction(Qt::CopyAction);
     event->accept();
 }

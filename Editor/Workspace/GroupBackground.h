@@ -6,6 +6,7 @@
 #include <QPointer>
 #include <QWidget>
 
+class CollectionWSController;
 class GroupTemplate;
 class QMimeData;
 
@@ -25,7 +26,7 @@ struct TileGrid {
 class GroupBackground : public QWidget, ItemCommands
 {
 public:
-    explicit GroupBackground(Group group);
+    GroupBackground(Group group, const CollectionWSController &pane);
 
     /// Catches up with the group.
     void refresh();
@@ -56,6 +57,7 @@ private:
     void springOpen();
 
     Group group_;
+    const CollectionWSController &pane_;
     std::vector<GroupTemplate *> tiles_;
     Platform::Observations observations_;
 

@@ -32,18 +32,6 @@ GroupPageController::GroupPageController(Host &host, QWidget &workspace)
 
     observations_.observe(Selection::ElementCollectionSelectionChangedNotification,
                           [this](const Notification &) { followSelection(); });
-    observations_.observe(
-        ItemTransfer::EditorWindowDropNotification, [this](const Notification &notification) {
-            dropOnWindow(
-                notification.info[ItemTransfer::EditorWindowDraggingInfo].value<ItemTransfer::WindowDrop>());
-        });
-    observations_.observe(ScratchpadControllerImport, [this](const Notification &notification) {
-        auto *imported = as<RootGroup>(notification.sender);
-        if (const Items items = imported ? importProgramming(*imported) : Items(); !items.empty()) {
-            select(items);
-            outline_->expandItem(items.front());
-        }
-    });
 }
 
 void GroupPageController::offerCommands(QWidget &workspace)
@@ -107,8 +95,14 @@ Group GroupPageController::parentForNewElement() const
 void GroupPageController::didChangeItems(const Items &added)
 {
     // The menu bar makes new items also while another category is shown.
-    post(EditorControllerCategoryRequestNotification, nullptr, {{EditorControllerCategoryTag, 0}});
+    host_.showProgramming();
     select(added);
+}
+
+void GroupPageController::showImported(const Items &items)
+{
+    didChangeItems(items);
+    outline_->expandItem(items.front());
 }
 
 void GroupPageController::select(const Items &items)
@@ -221,15 +215,16 @@ bool GroupPageController::dropBlocks(const QMimeData &data, const Item &item,
     return host_.currentPane().acceptBlocks(data, globalPosition);
 }
 
-void GroupPageController::dropOnWindow(const ItemTransfer::WindowDrop &drop)
+void GroupPageController::dropOnWindow(const QMimeData &data, const QPoint &globalPosition)
 {
+    host_.showProgramming();
     const Items selected = chosenItems();
-    if (ItemTransfer::contentOf(*drop.data) == ItemTransfer::Blocks) {
+    if (ItemTransfer::contentOf(data) == ItemTransfer::Blocks) {
         const Item page = firstOfKind(selected, ElementPage::classObject);
-        dropBlocks(*drop.data, page ? page : parentForNewElement(), drop.globalPosition);
+        dropBlocks(data, page ? page : parentForNewElement(), globalPosition);
     } else {
         const Item group = firstOfKind(selected, ElementGroup::classObject);
-        acceptDrop(*drop.data, {group ? group : shownGroup()});
+        acceptDrop(data, {group ? group : shownGroup()});
     }
 }
 

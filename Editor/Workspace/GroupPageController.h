@@ -22,6 +22,10 @@ public:
     QString defaultExportFilename() const override;
     QVariantMap scratchpadDictionary(bool everything, const QString &userDescription) const override;
 
+    void showImported(const Items &items);
+    /// Finds a place for blocks or a device that were dropped on a part of the window that can't take them.
+    void dropOnWindow(const QMimeData &data, const QPoint &globalPosition);
+
 private:
     Items chosenItems() const override;
     Group shownGroup() const override { return RootGroup::defaultRootGroup(); }
@@ -42,7 +46,6 @@ private:
     void followSelection();
     bool canPasteBlocks() const;
     bool dropBlocks(const QMimeData &data, const Item &item, const std::optional<QPoint> &globalPosition);
-    void dropOnWindow(const ItemTransfer::WindowDrop &drop);
 
     std::unique_ptr<GroupPageOutline> outline_;
     Items shownSelection_; ///< as the pane and the inspectors last heard of it

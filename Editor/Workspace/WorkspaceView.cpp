@@ -1,6 +1,7 @@
 #include "Editor/Workspace/WorkspaceView.h"
 
 #include "Editor/Page/PageView.h"
+#include "Editor/Shared/EditorNotifications.h"
 #include "Editor/Workspace/CollectionWSController.h"
 #include "Editor/Workspace/ControllersController.h"
 #include "Editor/Workspace/GroupPageController.h"
@@ -113,7 +114,8 @@ WorkspaceView::WorkspaceView(QWidget *toolButtons, QWidget *parent)
     left->setMinimumHeight(barHeight);
     right->setMinimumHeight(barHeight);
 
-    categories_.push_back(std::make_unique<GroupPageController>(*this, *this));
+    programming_ = new GroupPageController(*this, *this);
+    categories_.emplace_back(programming_);
     categories_.push_back(std::make_unique<ControllersController>(*this));
     for (const auto &category : categories_) {
         categoryPopUp_->addItem(category->title());
@@ -130,10 +132,13 @@ WorkspaceView::WorkspaceView(QWidget *toolButtons, QWidget *parent)
                             [this] { return CommandState{currentController_->canExportCurrentSelection()}; }},
                            {Command::CopyPagePicture,
                             [=] { Commands::perform(Command::CopyPagePicture, pageView()); }, pictureState}});
-    observations_.observe(EditorControllerCategoryRequestNotification,
-                          [this](const Notification &notification) {
-                              loadController(notification.info[EditorControllerCategoryTag].toInt());
-                          });
+    observations_.observe(ScratchpadControllerImport, [this](const Notification &import) {
+        const auto items = import.info[ScratchpadControllerItemsKey].value<ProgrammingItems::Items>();
+        if (items.empty())
+            loadController(1);
+        else
+            programming_->showImported(items);
+    });
     loadController(0);
 }
 
@@ -189,6 +194,7 @@ void WorkspaceView::showTopic(const CategoryController::Topic &topic, bool allow
     if (old)
         old->willBeReleased();
     pane_ = CollectionWSController::controllerFor(topic);
+    pane_->passOnDrop = std::bind_front(&GroupPageController::dropOnWindow, programming_);
     paneParent_->layout()->addWidget(pane_);
     // As the newest widgets they would come last, behind the status bar.
     for (QWidget *before = currentController_->listView(); QWidget * stop : tabStopsOf(*pane_))
@@ -240,7 +246,7 @@ bool WorkspaceView::eventFilter(QObject *, QEvent *event)
     if (content != ItemTransfer::Blocks && content != ItemTransfer::Device)
         return false;
     if (type == QEvent::Drop)
-        ItemTransfer::dropOnWindow({drag->mimeData(), window()->mapToGlobal(drag->position().toPoint())});
+        programming_->dropOnWindow(*drag->mimeData(), window()->mapToGlobal(drag->position().toPoint()));
     drag->setDropAction(Qt::CopyAction);
     drag->accept();
     return true;

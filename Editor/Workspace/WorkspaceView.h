@@ -5,6 +5,7 @@
 
 #include <QWidget>
 
+class GroupPageController;
 class PaneTitle;
 class QComboBox;
 class QMenu;
@@ -38,6 +39,7 @@ private:
     QWidget *makeWorkspacePanel(QWidget *toolButtons);
     void loadController(int tag);
     void showTopic(const CategoryController::Topic &topic, bool allowRepeats) override;
+    void showProgramming() override { loadController(0); }
     void refreshPane();
 
     VXSplitView *splitView_;
@@ -48,6 +50,7 @@ private:
     QWidget *paneParent_;
 
     std::vector<std::unique_ptr<CategoryController>> categories_; ///< by their tags
+    GroupPageController *programming_ = nullptr;                  ///< the first of them
     CategoryController *currentController_ = nullptr;
     CollectionWSController *pane_ = nullptr;
     TreeObserver tree_{[this] { refreshPane(); }};

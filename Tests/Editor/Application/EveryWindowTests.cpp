@@ -5,7 +5,6 @@
 #include "Editor/Application/EditorDelegate.h"
 #include "Editor/Inspector/InfoController.h"
 #include "Editor/Shared/Commands.h"
-#include "Editor/Shared/EditorNotifications.h"
 #include "Editor/Workspace/CollectionWSController.h"
 #include "Editor/Workspace/WorkspaceView.h"
 #include "Peribus/Peribus.h"
@@ -241,7 +240,7 @@ TEST_F(EveryWindow, AllPanesCanBeUsedByAll)
         checkPaneOf(ControllerPage::controllerPageWithDevice(*source->device()));
     }
 
-    post(EditorControllerCategoryRequestNotification, nullptr, {{EditorControllerCategoryTag, 1}});
+    Q_EMIT named<QComboBox>(*window, "Category").activated(1);
     settle();
     auto &types = named<QListWidget>(*window, "Device Types");
     for (int row = 0; row < types.count(); ++row) {

@@ -20,6 +20,7 @@
 
 #include <QLabel>
 #include <QMenu>
+#include <QMessageBox>
 #include <QPushButton>
 
 #include <gtest/gtest.h>
@@ -235,10 +236,16 @@ TEST_F(Import, TheExamplesMenuListsWellNamedFilesByTheirNumbers)
                              "Example - None.gantx", "Sample 1 - One.gantx", "Example 3 - Text.txt"})
         file(name, QVariantMap());
     ImportCommands::addExamplesMenu(menu, Folders::home());
+    const QList<QAction *> examples = menu.actions().at(0)->menu()->actions();
     QStringList texts;
-    for (const QAction *action : menu.actions().at(0)->menu()->actions())
+    for (const QAction *action : examples)
         texts << action->text();
     EXPECT_EQ(texts, (QStringList{"2. This && That", "10. Ten"}));
+
+    examples.at(0)->trigger();
+    const auto *alert = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
+    ASSERT_TRUE(alert) << "that file is empty";
+    delete alert;
 }
 
 TEST_F(Import, EveryExampleArrivesDisabledWithNotesAndIsInSightOnASmallScreen)

@@ -366,7 +366,7 @@ TEST_F(WorkspaceWindow, APageThatADropMakesIsAStepOfItsOwnAndNeedsABlock)
 
     group("A")->doChangeTitleTo("Renamed");
     settle();
-    ItemTransfer::dropOnWindow({block.get(), {}});
+    view.currentPane().passOnDrop(*block, {});
     undo();
     EXPECT_EQ(shape(), "Renamed[a1,a2,a3,B[b1]],C[c1],p");
 }

@@ -2,6 +2,7 @@
 
 #include "Basics/CorvanePrefs.h"
 #include "Basics/ProductFolder.h"
+#include "Editor/Shared/EditorNotifications.h"
 #include "Editor/Workspace/Panes/CurveEditor.h"
 #include "Engine/CorvaneController.h"
 #include "Kit/VXGraphView.h"

@@ -112,8 +112,7 @@ protected:
     QListWidget &types() const { return named<QListWidget>(view, "Device Types"); }
     void chooseTypes(std::initializer_list<int> rows) const
     {
-        Platform::post(EditorControllerCategoryRequestNotification, nullptr,
-                       {{EditorControllerCategoryTag, 1}});
+        FormTrial::choose(named<QComboBox>(view, "Category"), 1);
         types().clearSelection();
         for (const int row : rows)
             types().item(row)->setSelected(true);
