@@ -22,12 +22,19 @@ QString Peribus::virtualManufacturer;
 namespace
 {
 
-void setIndex(VXHIDDevice &device, quint32 index)
+/// Identical devices are numbered in the order of their ports, so that each keeps its number whichever comes
+/// first. The newcomer is yet to be announced.
+void number(Peribus::Devices clones, const VXHIDDevice *newcomer = nullptr)
 {
-    if (device.index() == index)
-        return;
-    device.changeIndexTo(index);
-    post(HIDDeviceChangedNotification, &device);
+    std::ranges::stable_sort(clones, {}, &HIDDevice::locationID);
+    for (quint32 index = clones.size() > 1; const auto &device : clones) {
+        if (device->index() != index) {
+            device->changeIndexTo(index);
+            if (device.get() != newcomer)
+                post(HIDDeviceChangedNotification, device.get());
+        }
+        ++index;
+    }
 }
 
 /// Whether the device belongs to a unit with that other one, which is on the same hub. A maker that puts
@@ -65,13 +72,8 @@ void Peribus::hidDeviceAttached(const std::shared_ptr<HIDInterface> &hid)
     const auto device = VXHIDDevice::deviceWithInterface(hid);
     if (!device)
         return;
-    const Devices clones = clonesOfDevice(*device);
-    if (clones.size() == 1)
-        setIndex(*clones.front(), 1);
-    if (!clones.empty())
-        device->changeIndexTo(quint32(clones.size()) + 1);
-
     pendingDevices_.push_back({device, isStartingUp_});
+    number(clonesOfDevice(*device), device.get());
     post(PeribusWillAddDeviceNotification, this,
          {{HIDDeviceAttributesKey, QVariant::fromValue(device->attributes())},
           {PeribusDeviceKey, QVariant::fromValue(device)},
@@ -118,14 +120,11 @@ void Peribus::hidDeviceRemoved(const std::shared_ptr<HIDInterface> &hid)
         location->removeDevice(device);
     std::erase_if(locations_, [](const auto &location) { return location->numberOfDevices() == 0; });
 
-    const Devices clones = clonesOfDevice(*device);
-    for (size_t i = 0; i < clones.size(); ++i)
-        setIndex(*clones[i], clones.size() == 1 ? 0 : quint32(i) + 1);
+    number(clonesOfDevice(*device));
     post(PeribusDidRemoveDeviceNotification, device.get());
     post(PeribusDeviceListDidChangeNotification, this);
 }
 
-/// In the order in which they were attached, which is that of their indexes.
 Peribus::Devices Peribus::clonesOfDevice(const VXHIDDevice &device) const
 {
     Devices clones = devices_;

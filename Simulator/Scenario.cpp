@@ -78,8 +78,8 @@ const Scenario::Command Scenario::commands[] = {
     {"page", "TITLE [KEY=VALUE...]", "Begins a page.", &Scenario::addPage},
     {"block", "NAME TYPE [KEY=VALUE...]",
      "Puts a block on the page. Types and keys are those of programming documents, listed below.\n"
-     "    An input block gets its control with control=DEVICE:PAGE/USAGE, a block that presses a key\n"
-     "    gets it with key=USAGE.",
+     "    An input block gets its control with control=DEVICE:PAGE/USAGE, of the second of identical devices\n"
+     "    with control=DEVICE#2:PAGE/USAGE. A block that presses a key gets it with key=USAGE.",
      &Scenario::addBlock},
     {"wire", "FROM>TO[>...]",
      "Wires blocks, from first outputs to first inputs. a.1>b:2 goes from the second output to the third "
@@ -300,10 +300,11 @@ void Scenario::readProgramming(const Words &words)
         throw ScenarioError{path + " holds no programming. " + file.problem};
 }
 
-/// What an input block stores of the control "DEVICE:PAGE/USAGE".
+/// What an input block stores of the control "DEVICE:PAGE/USAGE" or "DEVICE#NUMBER:PAGE/USAGE".
 QVariantMap Scenario::identityOfControl(const QString &control)
 {
-    const Device &device = deviceNamed(control.section(':', 0, 0));
+    const QString name = control.section(':', 0, 0);
+    const Device &device = deviceNamed(name.section('#', 0, 0));
     const HIDUsage usage = device.descriptor.topLevelCollections.at(0);
     const auto record =
         std::make_shared<HIDDeviceAttributes>(HIDDeviceFields{.vendorID = device.model.vendorID,
@@ -311,6 +312,7 @@ QVariantMap Scenario::identityOfControl(const QString &control)
                                                               .version = device.model.version,
                                                               .usagePage = usage.page,
                                                               .usage = usage.usage,
+                                                              .index = name.section('#', 1).toUInt(),
                                                               .manufacturer = device.model.manufacturer,
                                                               .product = device.model.product,
                                                               .serialNumber = device.model.serialNumber,

@@ -286,7 +286,12 @@ void SourceElement::observeDevices()
 
 void SourceElement::sourceWasAdded(const HIDActivitySource &source)
 {
-    if (elementValue_ || !source.coordinator() || !isOfOwnKind(source))
+    if (!source.coordinator() || !isOfOwnKind(source))
+        return;
+    // Identical devices may have other numbers now.
+    if (source_.lock() != preferredSource())
+        unbind();
+    else if (elementValue_)
         return;
     followState(true);
     redraw();

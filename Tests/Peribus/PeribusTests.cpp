@@ -132,7 +132,7 @@ TEST_F(PeribusTest, APadIsUnpluggedInTheMiddleOfAPressAndComesBackElsewhere)
                                      "did remove Pad 0", "will add Pad 0", "did add Pad 0"));
 }
 
-TEST_F(PeribusTest, NumbersIdenticalDevices)
+TEST_F(PeribusTest, NumbersIdenticalDevicesInTheOrderOfTheirPorts)
 {
     start();
     SimulatedHID pads[] = {{testMachine(), HIDModels::pad()},
@@ -159,8 +159,12 @@ TEST_F(PeribusTest, NumbersIdenticalDevices)
     EXPECT_THAT(numbers(), ElementsAre(Pair(1, 1), Pair(3, 2)));
     detach(pads[0]);
     EXPECT_THAT(numbers(), ElementsAre(Pair(3, 0)));
+    diary();
     attach(pads[0], 0x100000);
-    EXPECT_THAT(numbers(), ElementsAre(Pair(1, 2), Pair(3, 1)));
+    EXPECT_THAT(diary(), ElementsAre("changed Pad 2", "will add Pad 1", "did add Pad 1"));
+    EXPECT_THAT(numbers(), ElementsAre(Pair(1, 1), Pair(3, 2)));
+    attach(pads[1], 0x200000);
+    EXPECT_THAT(numbers(), ElementsAre(Pair(1, 1), Pair(2, 2), Pair(3, 3)));
 }
 
 TEST_F(PeribusTest, OwnVirtualDevicesAreNobodysTwins)
