@@ -88,10 +88,9 @@ int main(int argc, char **)
     isDone &= run({"udevadm", "control", "--reload"});
     for (const char *module : {"uinput", "uhid"})
         isDone &= fs::exists(fs::path("/sys/class/misc") / module) || run({"modprobe", module});
-    isDone &= run({"udevadm", "trigger", "--subsystem-match=misc", "--subsystem-match=hidraw",
-                   "--subsystem-match=input"});
+    isDone &= run({"udevadm", "trigger", "--subsystem-match=misc", "--subsystem-match=hidraw"});
     run({"udevadm", "settle", "--timeout=10"}); // it may wait in vain for devices that are none of ours
-    if (isDone) // a Wayland desktop looks at a device's marks only when it comes
-        std::puts("Done. Plug your pads in again, or the desktop may go on taking them for a mouse.");
+    if (isDone)
+        std::puts("Done.");
     return !isDone;
 }

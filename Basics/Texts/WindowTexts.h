@@ -524,8 +524,6 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix",
                       "The system did not accept the request. It takes an administrator's password."),
     QT_TRANSLATE_NOOP("Gantrix", "The driver could not be set up."),
-    QT_TRANSLATE_NOOP(
-        "Gantrix", "Plug your pads in again afterwards, or the desktop may go on taking them for a mouse."),
     QT_TRANSLATE_NOOP("Gantrix",
                       "The driver is set up, but you have not been given the rights to it. Only the user who "
                       "sits at this computer gets them; it may help to log in again."),

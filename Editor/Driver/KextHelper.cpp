@@ -67,9 +67,7 @@ KextHelper::KextHelper(QWidget *window)
     QLabel *consequences = Widgets::label(
         localized("With an administrator's password Gantrix sets this up, once, for whoever sits at this "
                   "computer. Any program that you run can then type and click, and read your pads. Keyboards "
-                  "stay closed to all of them.") +
-        "\n\n" +
-        localized("Plug your pads in again afterwards, or the desktop may go on taking them for a mouse."));
+                  "stay closed to all of them."));
     consequences->setFixedWidth(windowWidth);
     fill(*this,
          column({Widgets::heading(localized("Gantrix's driver is not loaded")), messageField_, consequences,

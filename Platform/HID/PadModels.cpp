@@ -77,8 +77,7 @@ Keys without(Keys keys, std::initializer_list<std::pair<quint32, quint32>> runs)
     return keys;
 }
 
-/// Documents store the numbers of controls, which come from the order here: a row never changes. The rule for
-/// udev names the same products.
+/// Documents store the numbers of controls, which come from the order here: a row never changes.
 std::vector<PadModel> allModels()
 {
     const Keys programSwitch{8};

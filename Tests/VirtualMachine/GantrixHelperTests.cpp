@@ -235,13 +235,15 @@ TEST(GantrixHelperTest, UsesAPadWithTheRightsThatTheRuleGives)
 sit_down
 udevadm trigger
 UhidPad &
-until pad=$(grep -l "True Pad" /sys/class/input/event*/device/name); do usleep 10000; done
+until mouse=$(grep -l usb-1/input2 /sys/class/input/event*/device/phys); do usleep 10000; done
 udevadm settle
-marks() { udevadm info -q property ${1%/device/name} | grep -E '^(ID_INPUT_MOUSE=1|LIBINPUT)' | xargs; }
-echo "Pad: $(marks $pad). Mouse: $(marks $(grep -l "USB Mouse" /sys/class/input/event*/device/name))."
+marks() { udevadm info -q property ${1%/device/phys} | grep -E '^ID_INPUT_MOUSE=1' | xargs; }
+keys=$(grep -l usb-1/input0 /sys/class/input/event*/device/phys)
+echo "Keys ($(echo $keys | wc -w)): $(marks $keys). Mouse: $(marks $mouse)."
 as_user GantrixHelper -- -UseStderr YES &
 tell_keys)sh"));
-    EXPECT_EQ(machine.waitForLine("Pad: "), "Pad: LIBINPUT_IGNORE_DEVICE=1. Mouse: ID_INPUT_MOUSE=1.");
+    EXPECT_EQ(machine.waitForLine("Keys (1): "), "Keys (1): . Mouse: ID_INPUT_MOUSE=1.")
+        << "a desktop must not click with the keys";
     machine.waitForLine("The pad got b1 00 00.");
     machine.waitForLine("The pad got b5 08 01.");
     machine.waitForLine(keyEvent(q, 1));
