@@ -45,7 +45,7 @@ bool isWanted(const HIDDevice &device)
 std::shared_ptr<VXHIDDevice> VXHIDDevice::deviceWithInterface(const std::shared_ptr<HIDInterface> &hid)
 {
     const HIDDeviceFields fields = fieldsOf(*hid);
-    if (isRefused(fields, hid->elements().size()) || hid->property("IsMediaKeysOfPad").toBool())
+    if (isRefused(fields, hid->elements().size()) || hid->padInterface() == PadInterface::MediaKeys)
         return nullptr;
     const std::shared_ptr<VXHIDDevice> device = makeDevice(hid, fields);
     return isWanted(*device) ? device : nullptr;

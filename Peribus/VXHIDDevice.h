@@ -33,6 +33,8 @@ public:
     QString problem() const { return hid_->property("Problem").toString(); }
 
     const std::shared_ptr<Platform::HIDInterface> &hidDevice() const { return hid_; }
+    /// Whether it has the keys of a pad, which makes several devices.
+    Platform::PadInterface padInterface() const { return hid_->padInterface(); }
     bool hasUsage(quint32 page, quint32 usage) const override;
     void changeIndexTo(quint32 index);
     /// The names that the USB device above this interface gives itself; null when there is none.

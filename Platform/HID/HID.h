@@ -83,6 +83,14 @@ struct USBRequest {
     quint32 lengthDone = 0;
 };
 
+/// What an interface is in a pad, which has several.
+enum class PadInterface {
+    None,       ///< of another device, or for what is stored in the pad
+    Keys,       ///< the one that tells of the pad's keys
+    SilentKeys, ///< the same, but in this mode it tells of none, or nobody knows how
+    MediaKeys   ///< for stored ones, though it has the usage of the first
+};
+
 class HIDInterface
 {
 public:
@@ -90,8 +98,7 @@ public:
 
     /// "VendorID", "ProductID", "VersionNumber", "LocationID", "PrimaryUsagePage", "PrimaryUsage",
     /// "DeviceUsagePairs" (an array of dictionaries with "DeviceUsagePage" and "DeviceUsage"),
-    /// "Manufacturer", "Product", "SerialNumber", "Transport", "IsMediaKeysOfPad". Invalid when the device
-    /// has none.
+    /// "Manufacturer", "Product", "SerialNumber", "Transport". Invalid when the device has none.
     virtual QVariant property(const QString &key) const = 0;
     /// The names that the USB device above this interface gives: "USB Vendor Name", "USB Product Name".
     virtual QVariant parentProperty(const QString &key) const = 0;
@@ -99,6 +106,7 @@ public:
     /// Collections first, then inputs, outputs and features; the same descriptor always gives the same
     /// cookies. The element with cookie n is at n - 1.
     virtual const std::vector<HIDElementInfo> &elements() const = 0;
+    virtual PadInterface padInterface() const = 0;
 
     /// Success, `resultExclusiveAccess` when another program holds it or this user may not, or another code.
     virtual ResultCode open() = 0;

@@ -93,10 +93,9 @@ HIDReportDevice::HIDReportDevice(std::span<const quint8> descriptor, QVariantMap
     : properties_(std::move(properties)),
       parentProperties_(std::move(parentProperties)),
       states_(trueDescriptor(vendorID(), productID(), descriptor)),
+      padInterface_(padInterfaceOf(vendorID(), productID(), states_.descriptor())),
       padReports_(vendorID(), productID(), states_.descriptor())
 {
-    if (isMediaKeysOfPad(vendorID(), productID(), states_.descriptor()))
-        properties_.insert("IsMediaKeysOfPad", true);
     properties_.insert("ReportDescriptor", QByteArray(reinterpret_cast<const char *>(descriptor.data()),
                                                       qsizetype(descriptor.size())));
     QVariantList pairs;
@@ -129,12 +128,20 @@ void HIDReportDevice::didOpen()
 void HIDReportDevice::receive(std::span<const quint8> report)
 {
     const PadReports::Input input = padReports_.take(report);
-    const std::span<const HIDValue> changes = states_.receive(input.report);
-    if (changes.empty())
-        return;
+    put(states_.receive(input.report), input.isInitial);
+    put(states_.receive(input.reportAfterStep), false);
+    tellQueues();
+}
+
+void HIDReportDevice::put(std::span<const HIDValue> changes, bool areInitial)
+{
     for (HIDValueQueue *queue : queues_)
         if (queue)
-            queue->put(changes, input.isInitial);
+            queue->put(changes, areInitial);
+}
+
+void HIDReportDevice::tellQueues()
+{
     for (size_t i = 0; i < queues_.size(); ++i)
         if (queues_[i])
             queues_[i]->tell();

@@ -21,6 +21,7 @@ public:
     QVariant property(const QString &key) const override { return properties_.value(key); }
     QVariant parentProperty(const QString &key) const override { return parentProperties_.value(key); }
     const std::vector<HIDElementInfo> &elements() const override { return states_.descriptor().elements; }
+    PadInterface padInterface() const override { return padInterface_; }
     std::unique_ptr<HIDQueue> makeQueue(int depth) override;
     ResultCode getValue(HIDValue &value) override;
     ResultCode setValue(const HIDValue &value) override;
@@ -39,10 +40,13 @@ private:
     quint32 productID() const { return properties_.value("ProductID").toUInt(); }
     ResultCode ask(const HIDReport &report);
     void askForPosition(const HIDReport &report, const HIDElementInfo &element);
+    void put(std::span<const HIDValue> changes, bool areInitial);
+    void tellQueues();
 
     QVariantMap properties_;
     QVariantMap parentProperties_;
     HIDReportStates states_;
+    const PadInterface padInterface_;
     PadReports padReports_;
     std::bitset<256> isAsked_; ///< by the ID of an input report
     /// Places are kept and used again: queues come and go while these are walked.

@@ -9,7 +9,7 @@ namespace Platform
 
 struct PadModel {
     struct Products {
-        quint32 inputLength; ///< bytes, with the report's ID
+        quint32 inputLength; ///< bytes, with the report's ID; 0 for any that holds the controls
         std::vector<quint32> ids;
     };
     struct Axis {
@@ -34,13 +34,15 @@ namespace
 using Keys = PadModel::Keys;
 constexpr quint32 noKey = ~0u;
 
-constexpr HIDElementInfo axis(quint32 usage, qint32 minimum, qint32 maximum, bool relative = false)
+constexpr HIDElementInfo axis(quint32 usage, qint32 minimum, qint32 maximum, bool relative = false,
+                              quint32 size = 8)
 {
-    return {0, HIDElementType::Axis, 0x01, usage, minimum, maximum, 8, 0, relative};
+    return {0, HIDElementType::Axis, 0x01, usage, minimum, maximum, size, 0, relative};
 }
 constexpr HIDElementInfo x = axis(0x30, -127, 127), y = axis(0x31, -127, 127), twist = axis(0x35, 0, 255),
                          bar = axis(0x36, 0, 255), wheel = axis(0x37, -127, 127, true),
-                         ring = axis(0x38, -7, 7);
+                         ring = axis(0x38, -7, 7), ballX = axis(0x30, -32767, 32767, true, 16),
+                         ballY = axis(0x31, -32767, 32767, true, 16);
 
 /// The keys of newer pads begin in this bit.
 constexpr quint32 first = 16;
@@ -56,6 +58,9 @@ Keys grid(quint32 count, quint32 lineLength, quint32 alongLine, quint32 toNextLi
 }
 
 Keys inARow(quint32 count, quint32 start = first) { return grid(count, count, 1, 0, start); }
+
+/// A byte for each column of so many keys.
+Keys inColumns(quint32 count, quint32 columnLength) { return grid(count, columnLength, 1, 8); }
 
 /// The lowest bits of so many bytes.
 Keys inBytes(quint32 firstByte, quint32 bytes, quint32 bits)
@@ -77,11 +82,15 @@ Keys without(Keys keys, std::initializer_list<std::pair<quint32, quint32>> runs)
     return keys;
 }
 
+/// The modes of a module have numbers in a row.
+PadModel::Products moduleFrom(quint32 id) { return {0, {id, id + 1, id + 2, id + 3, id + 4, id + 5, id + 6}}; }
+
 /// Documents store the numbers of controls, which come from the order here: a row never changes.
 std::vector<PadModel> allModels()
 {
     const Keys programSwitch{8};
-    const Keys of24 = grid(24, 6, 1, 8), of80 = grid(80, 10, 8, 1), of128 = grid(128, 16, 8, 1);
+    const Keys of24 = inColumns(24, 6), of80 = grid(80, 10, 8, 1), of128 = grid(128, 16, 8, 1);
+    const Keys of14Wires = inARow(6) + inARow(8, first + 8);
     const Keys of12 = without(of24, {{4, 6}, {10, 12}, {16, 18}, {22, 24}});
     const auto stick = [](quint32 count) { return grid(count, 4, 8, 1); };
 
@@ -108,11 +117,26 @@ std::vector<PadModel> allModels()
         {{{32, {1068, 1070, 1080, 1082}}}, inARow(3, first + 1) + programSwitch},
         {{{36, {1221, 1224}}}, {first + 1, first, first + 4}}, // the bits between tell that a plug is in
         {{{36, {1192, 1195}}}, inARow(12)},
-        {{{36, {1244, 1247}}}, inARow(6) + inARow(8, first + 8)},
+        {{{36, {1244, 1247}}}, of14Wires},
         {{{36, {1355, 1356, 1357, 1358, 1359, 1360, 1361}}}, inARow(40) + programSwitch},
         {{{36, {1325, 1326, 1327, 1328, 1329, 1330, 1331}}},
          without(of80, {{10, 10}, {20, 20}, {30, 30}, {40, 40}, {51, 54}, {61, 64}, {71, 74}}) + Keys{8 * 12 + 4},
          {{bar, 17}, {wheel, 18}, {ring, 19}}},
+
+        {{{0, {1404}}}, of24 + programSwitch},
+        {{{0, {1316, 1317, 1318, 1319, 1320, 1322}}}, inColumns(16, 4) + programSwitch},
+        {{moduleFrom(1365)}, of24},
+        {{moduleFrom(1378)}, inColumns(18, 6)},
+        {{moduleFrom(1388)}, inColumns(12, 3), {{wheel, 12}, {ring, 13}}},
+        {{moduleFrom(1396)}, inColumns(18, 6), {{bar, 8}}}, // four of the keys are not there
+        {{moduleFrom(1488)}, inColumns(12, 3) + inARow(2, 8 * 5 + 3), {{ballX, 7}, {ballY, 9}}},
+        {{moduleFrom(1496)}, inColumns(96, 6)},
+        {{moduleFrom(1343)}, inColumns(192, 6)},
+        {{{0, {1443}}}, inColumns(217, 7) + programSwitch},
+        {{{0, {1225}}}, inARow(8)},
+        {{{0, {1363, 1364, 1456}}}, inARow(8) + programSwitch},
+        {{{0, {1257, 1260, 1324}}}, inARow(12)},
+        {{{0, {1351, 1354}}}, of14Wires},
 
         {{{32, {677}}}, inBytes(1, 4, 5), {}, true, 2},
         {{{32, {679}}}, inBytes(1, 8, 7) + inBytes(9, 1, 2), {}, true, 2},
@@ -146,6 +170,19 @@ const PadModel *modelWith(quint32 productID, const auto &fits)
     return nullptr;
 }
 
+bool hasOutputs(const HIDDescriptor &descriptor)
+{
+    return std::ranges::count(descriptor.reports, HIDReportType::Output, &HIDReport::type);
+}
+
+bool holdsControlsOf(const PadModel &model, const HIDReport &report)
+{
+    const auto isInside = [&](quint32 bit) { return bit == noKey || bit < report.bits; };
+    return std::ranges::all_of(model.keys, isInside) && std::ranges::all_of(model.axes, [&](const auto &axis) {
+               return isInside(8 * axis.byte + axis.kind.size - 1);
+           });
+}
+
 bool mayHaveKeys(quint32 vendorID, const HIDDescriptor &descriptor)
 {
     const auto &usages = descriptor.topLevelCollections;
@@ -159,7 +196,9 @@ const PadModel *modelOf(quint32 vendorID, quint32 productID, const HIDDescriptor
         return nullptr;
     return modelWith(productID, [&](const PadModel &model, quint32 inputLength) {
         const HIDReport *input = descriptor.report(HIDReportType::Input, model.reportID);
-        return input && input->size() == inputLength;
+        if (!input || inputLength)
+            return input && input->size() == inputLength;
+        return holdsControlsOf(model, *input) && hasOutputs(descriptor); // media keys have none
     });
 }
 
@@ -223,12 +262,21 @@ HIDDescriptor trueDescriptor(quint32 vendorID, quint32 productID, std::span<cons
     return result;
 }
 
-bool isMediaKeysOfPad(quint32 vendorID, quint32 productID, const HIDDescriptor &descriptor)
+PadInterface padInterfaceOf(quint32 vendorID, quint32 productID, const HIDDescriptor &descriptor)
 {
-    const bool isNewer = std::ranges::count(productsWithoutKeys, productID) ||
-                         modelWith(productID, [](const PadModel &model, quint32) { return !model.isOlder; });
-    return isNewer && mayHaveKeys(vendorID, descriptor) && !modelOf(vendorID, productID, descriptor) &&
-           !std::ranges::count(descriptor.reports, HIDReportType::Output, &HIDReport::type);
+    if (!mayHaveKeys(vendorID, descriptor))
+        return PadInterface::None;
+    if (modelOf(vendorID, productID, descriptor))
+        return PadInterface::Keys;
+    const bool isSilent = std::ranges::count(productsWithoutKeys, productID);
+    const bool isNewer =
+        isSilent || modelWith(productID, [](const PadModel &model, quint32) { return !model.isOlder; });
+    if (isNewer && !hasOutputs(descriptor))
+        return PadInterface::MediaKeys;
+    const bool namesKeys = std::ranges::any_of(descriptor.elements, [](const HIDElementInfo &element) {
+        return element.type == HIDElementType::Button && element.size == 1;
+    });
+    return isSilent || !namesKeys ? PadInterface::SilentKeys : PadInterface::Keys;
 }
 
 PadReports::PadReports(quint32 vendorID, quint32 productID, const HIDDescriptor &descriptor)
@@ -257,7 +305,9 @@ PadReports::Input PadReports::take(std::span<const quint8> report)
         return {report};
     changed_.assign(report.begin(), report.end());
     changed_[byte] -= std::exchange(wheelPosition_, report[byte]).value_or(report[byte]);
-    return {changed_};
+    afterStep_ = changed_;
+    afterStep_[byte] = 0;
+    return {changed_, false, afterStep_};
 }
 
 } // namespace Platform

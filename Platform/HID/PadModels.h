@@ -20,8 +20,8 @@ std::vector<quint32> productsOfPads();
 /// is button n, and lies over backlight n.
 HIDDescriptor trueDescriptor(quint32 vendorID, quint32 productID, std::span<const quint8> declared);
 
-/// Newer pads may have a second interface with the usage of the first, for the media keys stored in them.
-bool isMediaKeysOfPad(quint32 vendorID, quint32 productID, const HIDDescriptor &descriptor);
+/// Takes the declared descriptor or the true one.
+PadInterface padInterfaceOf(quint32 vendorID, quint32 productID, const HIDDescriptor &descriptor);
 
 /// What no descriptor can say of the reports of one pad. Those of other devices pass as they are.
 class PadReports
@@ -37,8 +37,10 @@ public:
     void questionWasSent() { awaitsAnswer_ = true; }
 
     struct Input {
-        std::span<const quint8> report; ///< empty when it holds no controls; holds until the next call
+        // Both are empty when there is none, and hold until the next call.
+        std::span<const quint8> report;
         bool isInitial = false;
+        std::span<const quint8> reportAfterStep = {}; ///< which a wheel should send, and doesn't
     };
     Input take(std::span<const quint8> report);
 
@@ -47,6 +49,7 @@ private:
     bool awaitsAnswer_ = false;
     std::optional<quint8> wheelPosition_;
     std::vector<quint8> changed_;
+    std::vector<quint8> afterStep_;
 };
 
 } // namespace Platform

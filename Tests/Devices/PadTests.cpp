@@ -54,7 +54,7 @@ struct Pad {
     HIDRegistration registration;
 };
 
-enum Usage { X = 0x30, Y, Twist = 0x35, Bar, Wheel, Ring };
+enum Usage { X = 0x30, Y, Twist = 0x35, Bar, Wheel, Ring, BallX = X + 0x100, BallY };
 constexpr int none = -1, inFlags = 8;
 
 struct Facts {
@@ -72,6 +72,12 @@ int ofStick(int i) { return 16 + 8 * (i % 4) + i / 4; }
 int of80(int i) { return 16 + 8 * (i % 10) + i / 10; }
 int of128(int i) { return 16 + 8 * (i % 16) + i / 16; }
 int inOrder(int i) { return 16 + i; }
+template <int length>
+int inColumns(int i)
+{
+    return 16 + 8 * (i / length) + i % length;
+}
+int ofTrackball(int i) { return i < 12 ? inColumns<3>(i) : 8 * 5 + 3 + i - 12; }
 int ofOlderJog(int i)
 {
     return i < 14   ? 24 + 8 * (i / 7) + i % 7
@@ -79,6 +85,14 @@ int ofOlderJog(int i)
                     : 72 + 8 * ((i - 30) / 7) + (i - 30) % 7;
 }
 const std::set<int> lowerHalf{4, 5, 6, 10, 11, 12, 16, 17, 18, 22, 23, 24};
+
+std::vector<std::pair<quint16, quint8>> moduleFrom(quint16 product)
+{
+    std::vector<std::pair<quint16, quint8>> modes;
+    for (quint16 mode = 0; mode < 7; ++mode)
+        modes.emplace_back(product + mode, 36);
+    return modes;
+}
 
 // clang-format off
 const Facts allFacts[] = {
@@ -107,6 +121,21 @@ const Facts allFacts[] = {
     {{{1325, 36}, {1326, 36}, {1327, 36}, {1328, 36}, {1329, 36}, {1330, 36}, {1331, 36}}, 80, of80, 8 * 12 + 4,
      {10, 20, 30, 40, 51, 52, 53, 54, 61, 62, 63, 64, 71, 72, 73, 74}, {{17, Bar}, {18, Wheel}, {19, Ring}}},
 
+    {{{1404, 36}, {1404, 32}}, 24, of24},
+    {{{1316, 36}, {1317, 36}, {1318, 36}, {1319, 36}, {1320, 36}, {1322, 36}}, 16, inColumns<4>},
+    {moduleFrom(1365), 24, of24, none},
+    {moduleFrom(1378), 18, inColumns<6>, none},
+    {moduleFrom(1388), 12, inColumns<3>, none, {}, {{12, Wheel}, {13, Ring}}},
+    {moduleFrom(1396), 18, inColumns<6>, none, {}, {{8, Bar}}},
+    {moduleFrom(1488), 14, ofTrackball, none, {}, {{7, BallX}, {9, BallY}}},
+    {moduleFrom(1496), 96, inColumns<6>, none},
+    {moduleFrom(1343), 192, inColumns<6>, none},
+    {{{1443, 36}}, 217, inColumns<7>},
+    {{{1225, 36}}, 8, inOrder, none},
+    {{{1363, 36}, {1364, 36}, {1456, 36}}, 8, inOrder},
+    {{{1257, 36}, {1260, 36}, {1324, 36}}, 12, inOrder, none},
+    {{{1351, 36}, {1354, 36}}, 14, [](int i) { return 16 + (i < 6 ? i : i + 2); }, none},
+
     {{{677, 32}}, 20, [](int i) { return 8 + 8 * (i / 5) + i % 5; }, none, {}, {}, 2},
     {{{679, 32}}, 58, [](int i) { return 8 + 8 * (i / 7) + i % 7; }, none, {}, {}, 2},
     {{{689, 32}}, 46, ofOlderJog, none, {}, {{1, Ring}, {2, Wheel}}, 2},
@@ -115,6 +144,18 @@ const Facts allFacts[] = {
     {{{616, 18}}, 3, [](int i) { return 1 + i; }, none},
 };
 // clang-format on
+
+/// Where the axes have their bytes.
+std::set<int> bytesOf(const std::map<int, Usage> &axes)
+{
+    std::set<int> bytes;
+    for (const auto &[byte, usage] : axes) {
+        bytes.insert(byte);
+        if (usage >= BallX)
+            bytes.insert(byte + 1);
+    }
+    return bytes;
+}
 
 /// Every bit of the report is set once: it is its key, or else nothing, as those of the clock are.
 void tryAllOf(const Facts &facts, quint16 product, quint8 length)
@@ -134,7 +175,7 @@ void tryAllOf(const Facts &facts, quint16 product, quint8 length)
     EXPECT_THAT(pad.send(rest), IsEmpty());
 
     for (int bit = facts.reportID ? 8 : 0; bit < 8 * length; ++bit) {
-        if (facts.axes.contains(bit / 8))
+        if (bytesOf(facts.axes).contains(bit / 8))
             continue;
         QByteArray report = rest;
         report[bit / 8] = char(1 << bit % 8);
@@ -146,8 +187,8 @@ void tryAllOf(const Facts &facts, quint16 product, quint8 length)
     for (const auto &[byte, usage] : facts.axes) {
         QByteArray report = rest;
         report[byte] = char(0xFD);
-        const int value = usage == Twist || usage == Bar ? 253 : -3;
-        EXPECT_THAT(pad.send(report), ElementsAre(QString("1/%1=%2").arg(usage).arg(value)));
+        const int value = usage == Twist || usage == Bar || usage >= BallX ? 253 : -3;
+        EXPECT_EQ(pad.send(report).value(0), QString("1/%1=%2").arg(usage & 0xFF).arg(value));
         pad.send(rest);
         pad.send(rest);
     }
@@ -155,16 +196,17 @@ void tryAllOf(const Facts &facts, quint16 product, quint8 length)
 
 TEST(PadTest, EveryKeyAndAxisOfEveryModelIsWhereItLies)
 {
-    std::vector<quint32> tried;
+    std::set<quint32> tried;
     for (const Facts &facts : allFacts) {
         for (const auto &[product, length] : facts.products) {
             SCOPED_TRACE(product);
             tryAllOf(facts, product, length);
             testMachine().settle();
-            tried.push_back(product);
+            tried.insert(product);
         }
     }
-    EXPECT_THAT(productsOfPads(), testing::UnorderedElementsAreArray(tried));
+    const std::vector<quint32> known = productsOfPads();
+    EXPECT_EQ(tried, std::set(known.begin(), known.end()));
 }
 
 TEST(PadTest, AWheelTellsEachStepAndOneZeroAfterIt)
@@ -173,16 +215,28 @@ TEST(PadTest, AWheelTellsEachStepAndOneZeroAfterIt)
     const struct {
         HIDModel model;
         const char *reports;
-    } cases[] = {{HIDModels::truePad(1062), "00000000000000 00000000000001 00000000000001 00000000000000 "
-                                            "00000000000000 000000000000ff"},
-                 {HIDModels::truePad(689, 32, 2), "0200fe 0200ff 020000 020000 020000 0200ff"}};
-    for (const auto &[model, reports] : cases) {
+        const char *steps;
+    } cases[] = {{HIDModels::truePad(1062),
+                  "00000000000000 00000000000001 00000000000001 00000000000000 00000000000000 000000000000ff",
+                  "1/55=1 1/55=1 1/55=0 1/55=-1"},
+                 // Nothing follows its steps.
+                 {HIDModels::truePad(689, 32, 2), "0200fe 0200ff 020000 020000 0200ff",
+                  "1/55=1 1/55=0 1/55=1 1/55=0 1/55=-1 1/55=0"}};
+    for (const auto &[model, reports, steps] : cases) {
         Pad pad(model);
         QStringList heard;
         for (const QByteArray &report : QByteArray(reports).split(' '))
             heard += pad.send(QByteArray::fromHex(report));
-        EXPECT_THAT(heard, ElementsAre("1/55=1", "1/55=1", "1/55=0", "1/55=-1"));
+        EXPECT_EQ(heard.join(' '), steps);
     }
+}
+
+TEST(PadTest, ATrackballTellsHowFarItTurned)
+{
+    Pad pad(HIDModels::truePad(1488, 36));
+    const QByteArray start(7, 0);
+    EXPECT_THAT(pad.send(start + QByteArray::fromHex("2c01 fdff")), ElementsAre("1/48=300", "1/49=-3"));
+    EXPECT_THAT(pad.send(start + QByteArray::fromHex("2c01 0000")), ElementsAre("1/48=300", "1/49=0"));
 }
 
 TEST(PadTest, OnlyNewerModelsAreAskedAndHaveReportsWithoutKeys)
@@ -199,9 +253,21 @@ TEST(PadTest, WhatFitsNoModelStaysAsItDescribesItself)
 {
     HIDModel ofOtherMaker = HIDModels::truePad();
     ofOtherMaker.vendorID = 0x05F4;
-    for (const HIDModel &model : {HIDModels::truePad(1074), HIDModels::truePad(1029, 36), ofOtherMaker}) {
-        EXPECT_THAT(Pad(model).send(QByteArray::fromHex("00 00 05")), ElementsAre("9/3=5"));
-        testMachine().settle();
+    const struct {
+        HIDModel model;
+        PadInterface interface;
+        const char *heard;
+    } cases[] = {{HIDModels::truePad(), PadInterface::Keys, "9/1=1"},
+                 {HIDModels::truePad(1074), PadInterface::SilentKeys, "9/75=0"},
+                 {HIDModels::truePad(1029, 36), PadInterface::SilentKeys, "9/75=0"},
+                 {HIDModels::truePad(1028), PadInterface::SilentKeys, "9/75=0"}, // a mode without key reports
+                 {HIDModels::keypad(), PadInterface::Keys, ""},
+                 {ofOtherMaker, PadInterface::None, "9/75=0"}};
+    for (const auto &[model, interface, heard] : cases) {
+        SCOPED_TRACE(model.productID);
+        Pad pad(model);
+        EXPECT_EQ(pad.source->device()->padInterface(), interface);
+        EXPECT_EQ(pad.send(QByteArray::fromHex("00 00 01")).join(' '), heard);
     }
 }
 

@@ -77,8 +77,8 @@ Platform::HIDModel truePad(quint16 productID, quint8 inputLength, quint8 reportI
     const QByteArray id = reportID ? "85" + QByteArray(1, char(reportID)).toHex() : "";
     return {0x05F3, productID, "Testwerk", "True Pad", hex(
         "05 0C  09 01  A1 01" + id +
-        "  05 09  19 01  29" + bytes + "15 00  26 FF 00  75 08  95" + bytes + "81 02"
-        "  05 08  09 4B  95 23  91 02"
+        "  A1 02  05 08  09 4B  75 08  95 23         91 02  C0"
+        "  A1 02  05 09  09 4B  75 08  95" + bytes + "81 02  C0"
         "C0")};
 }
 

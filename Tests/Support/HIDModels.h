@@ -24,8 +24,9 @@ Platform::HIDModel joystick();
 /// report 3. It has a pad's numbers and a pad's output, like a pad in a mode without key reports.
 Platform::HIDModel keypad();
 
-/// A pad as real ones are: it describes its input byte by byte, and its model says what the bytes mean. Key n
-/// is `set(9, n, 1)`. The first thing written to it is the question how everything stands.
+/// The interface of a pad that has its keys, as real ones describe it: as one long value, and its model says
+/// what that means. Key n is `set(9, n, 1)`. The first thing written to it is the question how everything
+/// stands.
 ///
 /// 1029 has 24 keys, "Blue Backlight 1" to 24, as many red ones and two LEDs. 1227, with 36 bytes, has 128
 /// keys, 260 lights and "Backlight Intensity".
