@@ -42,6 +42,11 @@ QString text(Description row) { return PaletteLocalizer::stringWithIndex(row); }
 
 bool isOpen(const HIDActivitySource &source) { return source.device()->availability() == VXHIDDevice::Open; }
 
+bool isSilent(const HIDActivitySource &source)
+{
+    return source.device()->padInterface() == PadInterface::SilentKeys;
+}
+
 // The items of a device
 
 void describeControl(PaletteItem &item)
@@ -181,15 +186,21 @@ QString PaletteItem::warning() const
                    : QString();
     if (!isBlock())
         return warningForConfiguration(*source);
-    if (isOpen(*source))
-        return localized(
-            "The Button Group building block is unavailable because the %@ does not have multiple buttons.",
-            source->name());
-    const QString unavailable = localized(
-        "This building block is unavailable because Gantrix cannot make a connection to the %@.  It is "
-        "likely being controlled by other software.",
+    if (!isOpen(*source)) {
+        const QString problem = source->device()->problem();
+        return !problem.isEmpty()
+                   ? problem
+                   : localized("This building block is unavailable because Gantrix cannot make a connection "
+                               "to the %@.  It is likely being controlled by other software.",
+                               source->name());
+    }
+    if (isSilent(*source))
+        return localized("The %@ doesn't tell which of its keys are pressed.  It is in a mode without key "
+                         "reports, or a model that Gantrix doesn't know.",
+                         source->name());
+    return localized(
+        "The Button Group building block is unavailable because the %@ does not have multiple buttons.",
         source->name());
-    return (unavailable + '\n' + source->device()->problem()).trimmed();
 }
 
 QPixmap PaletteItem::picture(qreal scale) const
@@ -254,6 +265,7 @@ std::optional<PaletteItem> itemOfControl(const Source &source, const std::shared
                      .isDragDisabled = !isOpen(*source),
                      .source = source,
                      .elementType = type};
+    item.isDragDisabled |= item.showsActivity() && isSilent(*source);
     describeControl(item);
     return item;
 }

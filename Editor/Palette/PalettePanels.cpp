@@ -31,6 +31,16 @@ bool isListed(const HIDActivitySource &source)
            !source.hidden();
 }
 
+/// The several interfaces of a pad come in any order, and one of them has its keys.
+bool hasKeysOfSamePad(const HIDActivitySource *shown, const HIDActivitySource &added)
+{
+    const auto hasKeys = [](const HIDActivitySource &source) {
+        return source.device()->padInterface() != PadInterface::None;
+    };
+    return shown && hasKeys(*shown) && !hasKeys(added) &&
+           shown->device()->locationID() == added.device()->locationID();
+}
+
 } // namespace
 
 PaletteContentController::PaletteContentController(const QString &nameOfList)
@@ -195,7 +205,8 @@ void PaletteSourceController::sourceAdded(const Notification &notification)
     const int row = rowOf(notification.sender);
     if (wasShown)
         buildControlViews();
-    else if (row >= 0 && !notification.info[SourceControllerIsStartupSource].toBool())
+    else if (row >= 0 && !notification.info[SourceControllerIsStartupSource].toBool() &&
+             !hasKeysOfSamePad(shownSource_.get(), *sourceView(row)->source()))
         sources_->setCurrentRow(row);
 }
 

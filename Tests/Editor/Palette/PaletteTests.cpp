@@ -249,7 +249,37 @@ TEST_F(Palette, SaysWhyAnItemCannotBeDragged)
     Sources::attach(held, thirdPort);
     for (const char *title : {"Button 1", "Button Group"}) {
         EXPECT_TRUE(view(title).item().isDragDisabled);
-        EXPECT_THAT(warning(title), HasSubstr("cannot make a connection to the Held"));
+        EXPECT_EQ(warning(title), "You may not use Held.");
+    }
+    held.detach();
+
+    SimulatedHID silent(testMachine(), listed(HIDModels::truePad(), "Silent"));
+    Sources::attach(silent, thirdPort);
+    for (const char *title : {"Button 75", "Button Group"}) {
+        EXPECT_TRUE(view(title).item().isDragDisabled);
+        EXPECT_THAT(warning(title), StartsWith("The Silent doesn't tell which of its keys are pressed."));
+    }
+}
+
+TEST_F(Palette, SelectsTheInterfaceOfANewPadThatHasItsKeys)
+{
+    Sources::attach(pad);
+    std::vector<std::unique_ptr<SimulatedHID>> interfaces;
+    for (HIDModel model : {HIDModels::truePad(), HIDModels::keyboard(), HIDModels::mouse()}) {
+        model.vendorID = 0x05F3;
+        model.productID = 1029;
+        model.product = "Keypad";
+        interfaces.push_back(std::make_unique<SimulatedHID>(testMachine(), model));
+    }
+    for (int order = 0; order < 6; ++order) {
+        for (const auto &each : interfaces)
+            Sources::attach(*each, secondPort);
+        EXPECT_EQ(textsOf(sources()), "*Keypad, Keypad, Keypad, Pad");
+        EXPECT_EQ(sources().item(0)->text(), "Keypad — Testwerk (Consumer Control)");
+        for (const auto &each : interfaces)
+            each->detach();
+        testMachine().settle();
+        std::ranges::next_permutation(interfaces);
     }
 }
 
