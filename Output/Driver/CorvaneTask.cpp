@@ -7,6 +7,7 @@ struct CorvaneTask::Content : QSharedData {
     std::vector<VirtualDesktopTask> tasks;
     QByteArray records; ///< of the tasks, made while the list is built so that sending it needs no memory
     QByteArray originalData;
+    quint64 holder = 0;
 };
 
 namespace
@@ -55,6 +56,10 @@ void CorvaneTask::addKeyboardData(QByteArrayView records)
 void CorvaneTask::addDelay(quint64 milliseconds) { append(DelayTask{milliseconds}); }
 
 void CorvaneTask::addKeystrokesDelay(quint64 milliseconds) { append(KeystrokesDelayTask{milliseconds}); }
+
+void CorvaneTask::setHolder(quint64 holder) { content_->holder = holder; }
+
+quint64 CorvaneTask::holder() const { return content_->holder; }
 
 CorvaneTask::Destination CorvaneTask::destination() const { return content_->destination; }
 

@@ -38,6 +38,10 @@ public:
     void addDelay(quint64 milliseconds);
     void addKeystrokesDelay(quint64 milliseconds);
 
+    /// Says whose list it is, by a number that only that block has.
+    void setHolder(quint64 holder);
+    quint64 holder() const;
+
     Destination destination() const;
     const std::vector<VirtualDesktopTask> &taskArray() const;
     /// The list as records.

@@ -1,6 +1,7 @@
 #include "Output/Driver/MasterDriver.h"
 
 #include "Output/Driver/DriverDevice.h"
+#include "Output/Driver/HeldKeys.h"
 #include "Output/Driver/ModifierFlags.h"
 #include "Output/Driver/VirtualDesktopTask.h"
 
@@ -8,7 +9,6 @@
 
 #include <QtEndian>
 
-#include <bitset>
 #include <map>
 #include <mutex>
 
@@ -17,24 +17,19 @@ using namespace Platform;
 namespace
 {
 
-/// What a connection holds pressed, by key code, usage or button.
-using Held = std::bitset<0x10000>;
-
-/// Answers whether that changes anything: like those of a real device, reports without a change are no
-/// events.
-bool change(Held &held, quint16 number, bool isPress)
+/// Whether the first of the records presses a key that another one releases. Modifiers are held for the keys
+/// between.
+bool isStroke(QByteArrayView records)
 {
-    const bool isChange = held[number] != isPress;
-    held[number] = isPress;
-    return isChange;
-}
-
-template <class Release>
-void releaseAll(Held &held, Release release)
-{
-    for (size_t number = held._Find_first(); number < held.size(); number = held._Find_next(number))
-        release(quint16(number));
-    held.reset();
+    const TaskRecord press(records);
+    const auto key = press.number<quint16>(1);
+    const TaskRecord release(press.type(), {quint16(1), key});
+    if (flagOfModifierKey(key) && press.type() != TaskType::ConsumerKey)
+        return false;
+    while (!(records = records.sliced(TaskRecord::size)).isEmpty())
+        if (records.startsWith(release.bytes()))
+            return true;
+    return false;
 }
 
 /// The virtual devices of a connection, by their identifiers. Main thread only.
@@ -91,15 +86,14 @@ public:
     ResultCode call(quint32 method, std::span<const quint64> scalars, QByteArrayView structure) override;
 
 private:
-    ResultCode performRecords(quint64 count, QByteArrayView records);
-    /// Answers the seconds to wait then, or nothing when the run was cut short.
-    std::optional<double> perform(const TaskRecord &record, int run);
-    double performKey(const KeyboardTask &task);
+    ResultCode performRecords(quint64 count, quint64 holder, QByteArrayView records);
+    /// Performs the first. Answers the seconds to wait then, or nothing when the run was cut short.
+    std::optional<double> perform(QByteArrayView records, quint64 holder, int run);
+    double performKey(const KeyboardTask &task, QByteArrayView records, quint64 holder);
     void pause(double seconds, int run);
 
     void postKey(quint16 keyCode, bool isPress);
     void releaseKeys();
-    void releaseButtons();
     void cutShort();
 
     Desktop &desktop_ = Machine::current().desktop();
@@ -113,9 +107,9 @@ private:
     double secondsAfterKeystroke_ = 0;
 
     VirtualDevices devices_;
-    Held keys_;
-    Held consumerKeys_;
-    Held buttons_;
+    HeldKeys keys_{[this](quint16 keyCode, bool isDown) { postKey(keyCode, isDown); }};
+    HeldKeys consumerKeys_{[this](quint16 usage, bool isDown) { desktop_.postConsumerKey(usage, isDown); }};
+    HeldKeys buttons_{[this](quint16 button, bool isDown) { desktop_.postButton(button, isDown); }};
     ModifierFlags flags_ = 0;
 };
 
@@ -130,7 +124,7 @@ ResultCode Connection::call(quint32 method, std::span<const quint64> scalars, QB
         return resultNotOpen;
     switch (method) {
     case MasterDriver::TaskRecords:
-        return performRecords(scalar, structure);
+        return performRecords(scalar, scalars.size() > 1 ? scalars[1] : 0, structure);
     case MasterDriver::AddDevice:
     case MasterDriver::AddDeviceOlderForm:
         return devices_.add(structure, scalar);
@@ -152,7 +146,7 @@ ResultCode Connection::call(quint32 method, std::span<const quint64> scalars, QB
         releaseKeys();
         return resultSuccess;
     case MasterDriver::ResetMouse:
-        releaseButtons();
+        buttons_.releaseAll();
         return resultSuccess;
     case MasterDriver::VirtualNubs:
         hasNubs_ = scalar != 0;
@@ -167,17 +161,16 @@ ResultCode Connection::call(quint32 method, std::span<const quint64> scalars, QB
     }
 }
 
-ResultCode Connection::performRecords(quint64 count, QByteArrayView records)
+ResultCode Connection::performRecords(quint64 count, quint64 holder, QByteArrayView records)
 {
     if (count > MasterDriver::mostRecords || records.size() != qsizetype(count) * TaskRecord::size)
         return resultBadArgument;
 
     const int run = run_;
     for (; !records.isEmpty(); records = records.sliced(TaskRecord::size)) {
-        const TaskRecord record(records);
-        if (isKey(record.type()))
+        if (isKey(TaskRecord(records).type()))
             pause(desktop_.secondsUntilRoomForKeys(1), run);
-        const auto seconds = perform(record, run);
+        const auto seconds = perform(records, holder, run);
         if (!seconds)
             break;
         pause(*seconds, run);
@@ -185,41 +178,41 @@ ResultCode Connection::performRecords(quint64 count, QByteArrayView records)
     return resultSuccess;
 }
 
-std::optional<double> Connection::perform(const TaskRecord &record, int run)
+std::optional<double> Connection::perform(QByteArrayView records, quint64 holder, int run)
 {
     const std::lock_guard lock(mutex_);
     if (!hasNubs_ || run != run_)
         return {};
 
+    const TaskRecord record(records);
+    if (record.type() == TaskType::LetGo)
+        for (HeldKeys *held : {&keys_, &consumerKeys_, &buttons_})
+            held->releaseAllOf(holder);
     const auto task = taskFromRecord(record);
     if (!task)
         return 0;
     if (const auto *key = std::get_if<KeyboardTask>(&*task))
-        return performKey(*key);
+        return performKey(*key, records, holder);
     if (const auto *delay = std::get_if<DelayTask>(&*task))
         return double(delay->delayInMilliseconds) / 1000;
 
     if (const auto *keystrokesDelay = std::get_if<KeystrokesDelayTask>(&*task)) {
         secondsAfterKeystroke_ = double(keystrokesDelay->delayInMilliseconds) / 1000;
     } else if (const auto *button = std::get_if<MouseButtonTask>(&*task)) {
-        if (change(buttons_, button->button, button->isPress()))
-            desktop_.postButton(button->button, button->isPress());
+        buttons_.change(button->button, button->isPress(), holder);
     } else if (const auto *scroll = std::get_if<ScrollWheelTask>(&*task)) {
         desktop_.postScroll(scroll->deltaAxis1, scroll->deltaAxis2, scroll->deltaAxis3);
     }
     return 0;
 }
 
-double Connection::performKey(const KeyboardTask &task)
+double Connection::performKey(const KeyboardTask &task, QByteArrayView records, quint64 holder)
 {
-    if (task.type == TaskType::ConsumerKey) {
-        if (change(consumerKeys_, task.value, task.isPress()))
-            desktop_.postConsumerKey(task.value, task.isPress());
-        return 0;
-    }
-    if (change(keys_, task.value, task.isPress()))
-        postKey(task.value, task.isPress());
-    return task.type == TaskType::Key ? 0 : secondsAfterKeystroke_; // typed text brings its own pauses
+    const bool isConsumerKey = task.type == TaskType::ConsumerKey;
+    HeldKeys &held = isConsumerKey ? consumerKeys_ : keys_;
+    held.change(task.value, task.isPress(), holder, held.isDown(task.value) && isStroke(records));
+    // Typed text brings its own pauses.
+    return isConsumerKey || task.type == TaskType::Key ? 0 : secondsAfterKeystroke_;
 }
 
 void Connection::pause(double seconds, int run)
@@ -239,13 +232,8 @@ void Connection::postKey(quint16 keyCode, bool isPress)
 
 void Connection::releaseKeys()
 {
-    releaseAll(keys_, [this](quint16 key) { postKey(key, false); });
-    releaseAll(consumerKeys_, [this](quint16 key) { desktop_.postConsumerKey(key, false); });
-}
-
-void Connection::releaseButtons()
-{
-    releaseAll(buttons_, [this](quint16 button) { desktop_.postButton(button, false); });
+    keys_.releaseAll();
+    consumerKeys_.releaseAll();
 }
 
 /// Ends the records that another thread may be performing, and releases what they pressed.
@@ -254,7 +242,7 @@ void Connection::cutShort()
     ++run_;
     wasCutShort_.raise();
     releaseKeys();
-    releaseButtons();
+    buttons_.releaseAll();
 }
 
 } // namespace

@@ -125,16 +125,16 @@ void MasterDriverInterface::setVirtualDeviceReport(QByteArrayView report)
     logDeviceResult(call(Method::Report, {}, report));
 }
 
-void MasterDriverInterface::transmitCorvaneTaskInfo(const TaskRecord &taskInfo)
+void MasterDriverInterface::transmitCorvaneTaskInfo(const TaskRecord &taskInfo, quint64 holder)
 {
-    transmitCorvaneTaskData(taskInfo.bytes());
+    transmitCorvaneTaskData(taskInfo.bytes(), holder);
 }
 
-void MasterDriverInterface::transmitCorvaneTaskData(QByteArrayView taskData)
+void MasterDriverInterface::transmitCorvaneTaskData(QByteArrayView taskData, quint64 holder)
 {
     while (!taskData.isEmpty()) {
         const QByteArrayView piece = taskData.first(std::min(CorvaneTask::longestData, taskData.size()));
-        logResult(call(Method::TaskRecords, {quint64(piece.size() / TaskRecord::size)}, piece));
+        logResult(call(Method::TaskRecords, {quint64(piece.size() / TaskRecord::size), holder}, piece));
         taskData = taskData.sliced(piece.size());
     }
 }

@@ -37,9 +37,10 @@ public:
     void setVirtualDeviceReportingPolicy(QByteArrayView policy);
     void setVirtualDeviceReport(QByteArrayView report);
 
-    void transmitCorvaneTaskInfo(const TaskRecord &taskInfo);
+    /// The holder is the block whose keys they are, by any number of its own.
+    void transmitCorvaneTaskInfo(const TaskRecord &taskInfo, quint64 holder = 0);
     /// Whole records, in calls of at most 256.
-    void transmitCorvaneTaskData(QByteArrayView taskData);
+    void transmitCorvaneTaskData(QByteArrayView taskData, quint64 holder = 0);
 
 private:
     struct Connection {

@@ -39,6 +39,7 @@ std::optional<VirtualDesktopTask> taskFromRecord(const TaskRecord &record)
         return WindowPointerTask{small(0), small(1), small(2)};
     case TaskType::None:
     case TaskType::Modifiers:
+    case TaskType::LetGo:
         break;
     }
     return {};

@@ -25,7 +25,8 @@ enum class TaskType : quint16 {
     KeystrokesDelay = 10,
     WindowPointer = 11,
     JISKeystroke = 12,
-    Modifiers = 13 ///< that are held while the consumer key of the next record is pressed
+    Modifiers = 13, ///< that are held while the consumer key of the next record is pressed
+    LetGo = 14      ///< of all keys and buttons that the block holds whose record it is
 };
 
 constexpr bool isKey(TaskType type)

@@ -9,6 +9,6 @@ class VirtualConsumerEventSource : public VirtualModifierEventSource
 public:
     ~VirtualConsumerEventSource() override { VirtualConsumerEventSource::cancelAllActivity(); }
 
-    void performTask(const KeyboardTask &task);
+    void performTask(const KeyboardTask &task, quint64 holder);
     void cancelAllActivity() override;
 };

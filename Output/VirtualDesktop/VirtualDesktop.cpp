@@ -15,6 +15,11 @@ using namespace Platform;
 namespace
 {
 
+void transmit(const CorvaneTask &list)
+{
+    MasterDriverInterface::sharedInterface().transmitCorvaneTaskData(list.taskData(), list.holder());
+}
+
 /// Whether the list is a few keys that the driver would send without waiting.
 bool takesNoTime(const CorvaneTask &list)
 {
@@ -29,7 +34,7 @@ bool takesNoTime(const CorvaneTask &list)
         const TaskType type = record.type();
         if (type == TaskType::KeystrokesDelay && record.number<quint32>(0) == 0)
             setsOwnPause = true;
-        else if (type == TaskType::Key || (isKey(type) && setsOwnPause))
+        else if (type == TaskType::Key || type == TaskType::LetGo || (isKey(type) && setsOwnPause))
             ++keys;
         else
             return false;
@@ -46,6 +51,7 @@ struct VirtualDesktop::EventSources {
     VirtualKeyboardEventSource keystrokesJIS;
     VirtualConsumerEventSource consumerKeys;
     VirtualMouseEventSource mouse;
+    quint64 holder = 0; ///< of the list that is performed
 
     EventSources() { keys.setUseGlobalModifierFlags(false); }
 
@@ -76,18 +82,18 @@ struct VirtualDesktop::EventSources {
     {
         switch (task.type) {
         case TaskType::Key:
-            return keys.performTask(task);
+            return keys.performTask(task, holder);
         case TaskType::ConsumerKey:
-            return consumerKeys.performTask(task);
+            return consumerKeys.performTask(task, holder);
         case TaskType::Keystroke:
-            return keystrokes.performTask(task);
+            return keystrokes.performTask(task, holder);
         case TaskType::JISKeystroke:
-            return keystrokesJIS.performTask(task);
+            return keystrokesJIS.performTask(task, holder);
         default:
             return;
         }
     }
-    void operator()(const MouseButtonTask &task) { mouse.performMouseButtonTask(task); }
+    void operator()(const MouseButtonTask &task) { mouse.performMouseButtonTask(task, holder); }
     void operator()(const AbsolutePointerTask &task) { mouse.performAbsolutePointerTask(task); }
     void operator()(const RelativePointerTask &task) { mouse.performRelativePointerTask(task); }
     void operator()(const WindowPointerTask &task) { mouse.performWindowPointerTask(task); }
@@ -183,10 +189,10 @@ void VirtualDesktop::closeTaskTransaction(const Transaction &transaction)
 /// Answers whether any of the lists is left to the thread.
 bool VirtualDesktop::handOver(std::span<const CorvaneTask> lists)
 {
-    MasterDriverInterface &driver = MasterDriverInterface::sharedInterface();
+    const MasterDriverInterface &driver = MasterDriverInterface::sharedInterface();
     for (; !lists.empty() && isIdle() && takesNoTime(lists.front()) && driver.isConnected();
          lists = lists.subspan(1))
-        driver.transmitCorvaneTaskData(lists.front().taskData());
+        transmit(lists.front());
     if (lists.empty())
         return false;
     const std::lock_guard lock(mutex_);
@@ -199,6 +205,16 @@ bool VirtualDesktop::isIdle()
 {
     const std::lock_guard lock(mutex_);
     return !isTransmitting_ && !transmissionCommand_ && transmissionData_.isEmpty();
+}
+
+void VirtualDesktop::letGo(quint64 holder)
+{
+    CorvaneTask taskList;
+    taskList.setHolder(holder);
+    taskList.addKeyboardData(TaskRecord(TaskType::LetGo, {quint16(0)}).bytes());
+    const Transaction transaction = openTaskTransaction();
+    transaction->taskLists = {taskList};
+    closeTaskTransaction(transaction);
 }
 
 bool VirtualDesktop::flushPendingTransactions()
@@ -257,8 +273,9 @@ bool VirtualDesktop::transmitThreadWork(EventSources &sources)
 
     sources.reset(command);
     if (taskList && taskList->destination() == CorvaneTask::Keyboard) {
-        MasterDriverInterface::sharedInterface().transmitCorvaneTaskData(taskList->taskData());
+        transmit(*taskList);
     } else if (taskList) {
+        sources.holder = taskList->holder();
         for (const VirtualDesktopTask &task : taskList->taskArray())
             std::visit(sources, task);
     }

@@ -33,6 +33,9 @@ public:
     Transaction openTaskTransaction();
     /// Hands over what no older transaction holds back.
     void closeTaskTransaction(const Transaction &transaction);
+    /// Releases the keys and mouse buttons that the task lists with that holder have pressed, after all that
+    /// was handed over before.
+    void letGo(quint64 holder);
     /// Drops all that was not handed over; answers whether there was any.
     bool flushPendingTransactions();
 

@@ -9,20 +9,22 @@ namespace
 constexpr double nanoseconds = 1e9;
 }
 
-void VirtualKeyboardEventSource::performTask(const KeyboardTask &task)
+void VirtualKeyboardEventSource::performTask(const KeyboardTask &task, quint64 holder)
+{
+    const bool isStroke = task.type == TaskType::Key && !flagOfModifierKey(task.value);
+    held_.change(task.value, task.isPress(), holder, isStroke);
+}
+
+void VirtualKeyboardEventSource::cancelAllActivity() { held_.releaseAll(); }
+
+void VirtualKeyboardEventSource::changeKey(quint16 keyCode, bool isPress)
 {
     if (const double seconds = Machine::current().desktop().secondsUntilRoomForKeys(1); seconds > 0)
         Machine::current().clock().sleep(seconds);
-    postKey(task.value, task.isPress(), false);
-    updateRepeat(task);
+    postKey(keyCode, isPress, false);
+    updateRepeat(keyCode, isPress);
     if (keystrokesDelay_ > 0)
         Machine::current().clock().sleep(double(keystrokesDelay_) / 1000);
-}
-
-void VirtualKeyboardEventSource::cancelAllActivity()
-{
-    for (size_t key = keystate_._Find_first(); key < keystate_.size(); key = keystate_._Find_next(key))
-        performTask({.type = TaskType::Key, .value = quint16(key), .action = 1});
 }
 
 void VirtualKeyboardEventSource::postKey(quint16 keyCode, bool isPress, bool isRepeat)
@@ -30,17 +32,16 @@ void VirtualKeyboardEventSource::postKey(quint16 keyCode, bool isPress, bool isR
     setModifierFlags(flagsAfterKey(modifierFlags(), keyCode, isPress));
     Machine::current().desktop().postKey(
         {.keyCode = keyCode, .isDown = isPress, .isRepeat = isRepeat, .flags = modifierFlags()});
-    keystate_[keyCode] = isPress;
 }
 
 /// Releasing any key, or pressing a modifier key, ends the repeat; another key takes it over.
-void VirtualKeyboardEventSource::updateRepeat(const KeyboardTask &task)
+void VirtualKeyboardEventSource::updateRepeat(quint16 keyCode, bool isPress)
 {
-    if (!task.isPress() || flagOfModifierKey(task.value)) {
+    if (!isPress || flagOfModifierKey(keyCode)) {
         nextRepeat_ = never;
         return;
     }
-    lastKeyDown_ = task.value;
+    lastKeyDown_ = keyCode;
     const double delay = Machine::current().desktop().keyRepeat().delay;
     nextRepeat_ = Machine::current().clock().uptime() + qint64(delay * nanoseconds);
 }

@@ -1,9 +1,8 @@
 #pragma once
 
+#include "Output/Driver/HeldKeys.h"
 #include "Output/Driver/VirtualDesktopTask.h"
 #include "Output/VirtualDesktop/VirtualEventSource.h"
-
-#include <bitset>
 
 /// Presses and releases keys, and repeats the one that stays pressed.
 class VirtualKeyboardEventSource : public VirtualModifierEventSource
@@ -12,7 +11,7 @@ public:
     /// The pause after each key event, for all keyboard sources.
     static void setKeystrokesDelay(quint64 milliseconds) { keystrokesDelay_ = milliseconds; }
 
-    void performTask(const KeyboardTask &task);
+    void performTask(const KeyboardTask &task, quint64 holder);
     void cancelAllActivity() override;
 
     /// The machine's uptime at which the pressed key repeats next.
@@ -22,11 +21,12 @@ public:
 private:
     static constexpr qint64 never = std::numeric_limits<qint64>::max();
 
+    void changeKey(quint16 keyCode, bool isPress);
     void postKey(quint16 keyCode, bool isPress, bool isRepeat);
-    void updateRepeat(const KeyboardTask &task);
+    void updateRepeat(quint16 keyCode, bool isPress);
 
     static inline quint64 keystrokesDelay_ = 0;
-    std::bitset<0x10000> keystate_;
+    HeldKeys held_{[this](quint16 keyCode, bool isDown) { changeKey(keyCode, isDown); }};
     quint16 lastKeyDown_ = 0;
     qint64 nextRepeat_ = never;
 };

@@ -41,15 +41,15 @@ QPointF cornerOf(const QRectF &window, qint16 corner)
 
 } // namespace
 
-void VirtualMouseEventSource::performMouseButtonTask(const MouseButtonTask &task)
+void VirtualMouseEventSource::performMouseButtonTask(const MouseButtonTask &task, quint64 holder)
 {
-    mouseButton(task.button, task.isPress());
+    mouseButton(task.button, task.isPress(), holder);
 }
 
-void VirtualMouseEventSource::mouseButton(quint16 button, bool pressed)
+void VirtualMouseEventSource::mouseButton(quint16 button, bool pressed, quint64 holder)
 {
     MasterDriverInterface::sharedInterface().transmitCorvaneTaskInfo(
-        TaskRecord(TaskType::MouseButton, {quint16(pressed ? 0 : 1), button}));
+        TaskRecord(TaskType::MouseButton, {quint16(pressed ? 0 : 1), button}), holder);
 }
 
 void VirtualMouseEventSource::performScrollWheelTask(const ScrollWheelTask &task)

@@ -90,7 +90,7 @@ void OutputElement::hierarchyDidChange()
     std::erase_if(followers_,
                   [](const Follower &follower) { return !follower.element && !follower.hasLeft; });
     if (!rootGroup())
-        releaseHeldKeys();
+        letGo();
 }
 
 QVariant OutputElement::storedChain() const
@@ -122,50 +122,22 @@ void OutputElement::settingChanged(const Setting &setting)
         rebuildTaskLists();
 }
 
-namespace
-{
-
-/// Releases the keys and buttons that the lists press and leave pressed, the last one first.
-OutputElement::TaskLists releasesAfter(const OutputElement::TaskLists &taskLists)
-{
-    std::vector<TaskRecord> held;
-    const auto follow = [&](auto task) {
-        if constexpr (requires { task.isPress(); }) {
-            const bool isPress = task.isPress();
-            task.action = 1;
-            const TaskRecord release = *recordOfTask(task);
-            std::erase_if(held, [&](const TaskRecord &each) { return each.bytes() == release.bytes(); });
-            if (isPress)
-                held.insert(held.begin(), release);
-        }
-    };
-    for (const CorvaneTask &taskList : taskLists)
-        for (const VirtualDesktopTask &task : taskList.taskArray())
-            std::visit(follow, task);
-
-    if (held.empty())
-        return {};
-    CorvaneTask releases;
-    for (const TaskRecord &release : held)
-        releases.addTaskInfo(release);
-    return {releases};
-}
-
-} // namespace
-
 void OutputElement::rebuildTaskLists()
 {
-    releaseHeldKeys();
+    letGo();
     onTaskList_.clear();
     offTaskList_.clear();
     buildCorvaneTasks(onTaskList_, offTaskList_);
+    for (TaskLists *taskLists : {&onTaskList_, &offTaskList_})
+        for (CorvaneTask &taskList : *taskLists)
+            taskList.setHolder(holder());
 }
 
 bool OutputElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 {
     const bool changed = ActionElement::updateOutputValue(actionsEnabled, handleInvalid);
     if (changed && (!actionsEnabled || output().value() == noValue))
-        releaseHeldKeys();
+        letGo();
     return changed;
 }
 
@@ -176,8 +148,7 @@ const OutputElement::TaskLists &OutputElement::currentTaskList() const
 
 void OutputElement::performAction()
 {
-    const bool isOn = output().value() != 0;
-    didBothActions_ |= std::exchange(lastAction_, isOn) == !isOn;
+    mayHoldKeys_ = true;
     performTaskList(currentTaskList());
 }
 
@@ -189,32 +160,21 @@ void OutputElement::makeUpMissedOff()
             follower.element->makeUpMissedOff();
 }
 
-void OutputElement::releaseHeldKeys()
+void OutputElement::letGo()
 {
-    if (!lastAction_)
-        return;
-    const bool wasOn = *std::exchange(lastAction_, std::nullopt);
-    TaskLists performed = wasOn ? onTaskList_ : offTaskList_;
-    if (const TaskLists &before = wasOn ? offTaskList_ : onTaskList_; std::exchange(didBothActions_, false))
-        performed.insert(performed.begin(), before.begin(), before.end());
-    const TaskLists releases = releasesAfter(performed);
-    if (releases.empty())
-        return;
-    VirtualDesktop &desktop = VirtualDesktop::sharedVirtualDesktop();
-    const VirtualDesktop::Transaction transaction = desktop.openTaskTransaction();
-    transaction->taskLists = releases;
-    desktop.closeTaskTransaction(transaction);
+    if (std::exchange(mayHoldKeys_, false))
+        VirtualDesktop::sharedVirtualDesktop().letGo(holder());
 }
 
 void OutputElement::containerWasDisabled()
 {
-    releaseHeldKeys();
+    letGo();
     ActionElement::containerWasDisabled();
 }
 
 void OutputElement::tearDown()
 {
-    releaseHeldKeys();
+    letGo();
     ActionElement::tearDown();
 }
 

@@ -29,6 +29,10 @@ public:
     void performAction() override;
     /// For the whole chain, so that all its OFF actions come before its first ON action.
     void makeUpMissedOff() override;
+    /// Lets go of all keys and buttons that the block holds. None must stay pressed because its block stops
+    /// acting before it turns OFF: another application comes to the front, the page is disabled, the block is
+    /// edited or removed, its device is unplugged.
+    void letGo();
 
 protected:
     void passOverAction() override { performTaskList({}); }
@@ -51,14 +55,12 @@ private:
     /// Puts the lists out, with those of the chain that the block is in. An empty list keeps the chain going.
     void performTaskList(const TaskLists &taskList);
     void transactionWasClosed(const VirtualDesktop::Transaction &transaction);
-    /// A key must not stay pressed because its block stops acting before it turns OFF: another application
-    /// comes to the front, the page is disabled, the block is edited or removed, its device is unplugged.
-    void releaseHeldKeys();
+    /// By which the driver knows the block.
+    quint64 holder() const { return quintptr(this); }
 
     TaskLists onTaskList_;
     TaskLists offTaskList_;
-    std::optional<bool> lastAction_; ///< ON or OFF, if it has acted since it last let go
-    bool didBothActions_ = false;
+    bool mayHoldKeys_ = false; ///< it has acted since it last let go
 
     /// An output block that follows this one. While a page is read, blocks are known by their identifiers
     /// only.

@@ -172,6 +172,28 @@ TEST_F(VirtualDesktopTest, StoppingTheDriverCutsRecordsShort)
     EXPECT_THAT(eventsAfter(5), IsEmpty());
 }
 
+TEST_F(VirtualDesktopTest, TwoHoldersOfAKeyDoNotFightWhicheverWayTheirListsGo)
+{
+    using MakeList = CorvaneTask (*)(std::initializer_list<VirtualDesktopTask>);
+    for (const MakeList make : {&list, &mixedList}) {
+        const auto performFor = [&](quint64 holder, std::initializer_list<VirtualDesktopTask> tasks) {
+            CorvaneTask taskList = make(tasks);
+            taskList.setHolder(holder);
+            perform(taskList);
+            return eventsAfter(0).filter("key").replaceInStrings("0.000 key ", "");
+        };
+        constexpr TaskType typed = TaskType::Key;
+        EXPECT_THAT(performFor(1, {down(1)}), ElementsAre("0x01 down"));
+        EXPECT_THAT(performFor(2, {down(1)}), IsEmpty());
+        EXPECT_THAT(performFor(2, {up(1)}), IsEmpty());
+        EXPECT_THAT(performFor(1, {up(1)}), ElementsAre("0x01 up"));
+
+        EXPECT_THAT(performFor(1, {down(1, typed)}), ElementsAre("0x01 down"));
+        EXPECT_THAT(performFor(2, {down(1, typed), up(1, typed)}), ElementsAre("0x01 up", "0x01 down"));
+        EXPECT_THAT(performFor(1, {up(1, typed)}), ElementsAre("0x01 up"));
+    }
+}
+
 TEST_F(VirtualDesktopTest, RepeatsTheKeyThatStaysPressed)
 {
     perform(mixedList({down(0x38), down(1)}));

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QtGlobal>
+
+#include <functional>
+#include <vector>
+
+/// The keys, or buttons, that are down, and the blocks that hold them.
+///
+/// A key comes up when the last block lets go of it, or when one releases it that doesn't hold it: documents
+/// press in one block and let go in another.
+class HeldKeys
+{
+public:
+    /// Puts a press or a release out.
+    using Post = std::function<void(quint16 key, bool isDown)>;
+
+    explicit HeldKeys(Post post);
+
+    /// A stroke arrives also where another block holds the key: it is released and pressed again.
+    void change(quint16 key, bool isPress, quint64 holder, bool isStroke = false);
+    bool isDown(quint16 key) const;
+    /// The last key first.
+    void releaseAllOf(quint64 holder);
+    /// The lowest key first.
+    void releaseAll();
+
+private:
+    struct Hold {
+        quint16 key;
+        quint64 holder;
+
+        bool operator==(const Hold &) const = default;
+    };
+
+    void forget(quint16 key);
+
+    const Post post_;
+    std::vector<Hold> holds_; ///< in the order in which they began
+};
