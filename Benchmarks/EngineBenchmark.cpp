@@ -132,6 +132,23 @@ BENCHMARK_CAPTURE(editLargePage, joinAllAndUndo, [](ElementPage &page) {
         block->doSetLocationInWorkspace({5'000, y += 28});
 })->Unit(benchmark::kMillisecond);
 
+/// A letter that comes to the text of a Text block, and goes again.
+void typeIntoText(benchmark::State &state)
+{
+    const ProgramRole role = programRole();
+    setProgramRole(ProgramRole::Editor);
+    const QVariantMap block{{"Type", "Keyboard String"}};
+    const auto root = rootGroupWith({QVariantMap{{"Type", "Page"}, {"Elements", QVariantList{block}}}});
+    const auto text = as<ElementPage>(root->children().front())->elements().front();
+    const QString shorter(state.range(0), 'a'), longer = shorter + 'a';
+    for (auto _ : state) {
+        text->doChange("True Text", longer);
+        text->doChange("True Text", shorter);
+    }
+    setProgramRole(role);
+}
+BENCHMARK(typeIntoText)->Arg(10)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMicrosecond);
+
 /// 50,000 blocks on 500 pages.
 const QVariantList &largeProgramming()
 {

@@ -108,6 +108,7 @@ const Scenario::Command Scenario::commands[] = {
     {"return", "", "The user comes back.", &Scenario::comeBack},
     {"layout", "us|accents", "The keyboard layout. With accents, option and ` e i n u are dead keys.",
      &Scenario::chooseLayout},
+    {"capslock", "on|off", "The user turns Caps Lock on or off.", &Scenario::setCapsLock},
 };
 
 QString Scenario::help()
@@ -477,6 +478,11 @@ void Scenario::chooseLayout(const Words &words)
     machine_.keyboardLayouts().choose(isFirstOf(words[0], "us", "accents")
                                           ? SimulatedKeyboardLayouts::us()
                                           : SimulatedKeyboardLayouts::usWithDeadKeys());
+}
+
+void Scenario::setCapsLock(const Words &words)
+{
+    machine_.desktop().capsLock = isFirstOf(words[0], "on", "off");
 }
 
 // What comes out

@@ -64,6 +64,7 @@ private:
     void leave(const Words &words);
     void comeBack(const Words &words);
     void chooseLayout(const Words &words);
+    void setCapsLock(const Words &words);
 
     Device &deviceNamed(const QString &name);
     Platform::Application application(const QString &path) const;

@@ -7,6 +7,8 @@ struct CorvaneTask::Content : QSharedData {
     std::vector<VirtualDesktopTask> tasks;
     QByteArray records; ///< of the tasks, made while the list is built so that sending it needs no memory
     QByteArray originalData;
+    QByteArray originalDataWithCapsLock;
+    std::optional<TypedText> text;
     quint64 holder = 0;
 };
 
@@ -47,10 +49,17 @@ void CorvaneTask::addDesktopTask(const VirtualDesktopTask &task)
     updateCurrentDestination(destinationOf(task));
 }
 
-void CorvaneTask::addKeyboardData(QByteArrayView records)
+void CorvaneTask::addKeyboardData(QByteArrayView records, QByteArrayView recordsWithCapsLock)
 {
     content_->originalData.append(records);
+    content_->originalDataWithCapsLock.append(recordsWithCapsLock);
     updateCurrentDestination(Keyboard);
+}
+
+void CorvaneTask::setText(const TypedText &text)
+{
+    content_->text = text;
+    updateCurrentDestination(Mixed);
 }
 
 void CorvaneTask::addDelay(quint64 milliseconds) { append(DelayTask{milliseconds}); }
@@ -65,12 +74,13 @@ CorvaneTask::Destination CorvaneTask::destination() const { return content_->des
 
 const std::vector<VirtualDesktopTask> &CorvaneTask::taskArray() const { return content_->tasks; }
 
-const QByteArray &CorvaneTask::taskData() const
+const QByteArray &CorvaneTask::taskData(bool isCapsLockOn) const
 {
-    return content_->originalData.isEmpty() ? content_->records : content_->originalData;
+    const QByteArray &typed = isCapsLockOn ? content_->originalDataWithCapsLock : content_->originalData;
+    return typed.isEmpty() ? content_->records : typed;
 }
 
-qsizetype CorvaneTask::bytesAvailable() const { return longestData - content_->originalData.size(); }
+const TypedText *CorvaneTask::text() const { return content_->text ? &*content_->text : nullptr; }
 
 QString CorvaneTask::description() const
 {

@@ -7,6 +7,12 @@
 
 #include <vector>
 
+/// A text that leaves character by character. Which keys type it depends on how Caps Lock stands by then.
+struct TypedText {
+    QString text;
+    quint32 pause = 0; ///< after each character, in milliseconds
+};
+
 /// A task list: what an output block does when it acts. Copies share their content until one of them is
 /// changed, so that handing a list to another thread costs next to nothing.
 class CorvaneTask
@@ -32,8 +38,12 @@ public:
 
     void addTaskInfo(const TaskRecord &record);
     void addDesktopTask(const VirtualDesktopTask &task);
-    /// Whole records of typed text. They are then all that `taskData` answers.
-    void addKeyboardData(QByteArrayView records);
+    /// Whole records of typed text, and those that type it while Caps Lock is on. They are then all that
+    /// `taskData` answers.
+    void addKeyboardData(QByteArrayView records, QByteArrayView recordsWithCapsLock);
+    void addKeyboardData(QByteArrayView records) { addKeyboardData(records, records); }
+    /// For texts that are too long to be kept as records.
+    void setText(const TypedText &text);
     /// Pauses leave the destination alone, so that a keyboard list stays one.
     void addDelay(quint64 milliseconds);
     void addKeystrokesDelay(quint64 milliseconds);
@@ -45,9 +55,9 @@ public:
     Destination destination() const;
     const std::vector<VirtualDesktopTask> &taskArray() const;
     /// The list as records.
-    const QByteArray &taskData() const;
-    /// How much typed text still fits.
-    qsizetype bytesAvailable() const;
+    const QByteArray &taskData(bool isCapsLockOn = false) const;
+    /// Null when there is none.
+    const TypedText *text() const;
 
     QString description() const;
 

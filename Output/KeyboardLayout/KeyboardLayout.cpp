@@ -6,7 +6,6 @@
 #include "Platform/Log.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 using Layout = Platform::KeyboardLayoutData;
 using Platform::formatted;
@@ -68,31 +67,42 @@ quint16 KeyboardLayout::keyOfRecords(quint8 usage)
 }
 
 KeyboardLayout::KeyboardLayout(std::shared_ptr<const Layout> data, bool isForJISKeyboard)
-    : data_(std::move(data)), pairs_(0x10000)
+    : data_(std::move(data)), table_(makeTable(0)), tableWithCapsLock_(makeTable(Layout::CapsLock))
 {
+    // The lock can leave a character without a key. In the wrong case it is better than missing.
+    for (size_t unit = 0; unit < table_.pairs.size(); ++unit)
+        if (tableWithCapsLock_.pairs[unit].count == 0)
+            tableWithCapsLock_.pairs[unit] = table_.pairs[unit];
+    if (data_->showsANSIKeyboard && isForJISKeyboard)
+        for (Table *table : {&table_, &tableWithCapsLock_})
+            table->rearrangeSpecialJISCharacters();
+}
+
+KeyboardLayout::Table KeyboardLayout::makeTable(quint8 lock) const
+{
+    Table table;
     std::vector<std::optional<Keystroke>> deadKeys(data_->terminators.size() + 1);
-    forEachTypingKey([&](const Layout::Key &key, Keystroke keystroke) {
+    forEachTypingKey(lock, [&](const Layout::Key &key, Keystroke keystroke) {
         if (!key.text.isEmpty())
-            addText(key.text, {1, {keystroke}});
+            table.add(key.text, {1, {keystroke}});
         else if (key.deadKeyState && !deadKeys.at(size_t(key.deadKeyState)))
             deadKeys[size_t(key.deadKeyState)] = keystroke;
     });
     // Only what no single keystroke types takes a dead key, and only one that can be pressed.
-    forEachTypingKey([&](const Layout::Key &key, Keystroke keystroke) {
+    forEachTypingKey(lock, [&](const Layout::Key &key, Keystroke keystroke) {
         for (const Layout::Composition &composition : key.compositions) {
             if (const auto deadKey = deadKeys.at(size_t(composition.state)))
-                addText(composition.text, {2, {*deadKey, keystroke}});
+                table.add(composition.text, {2, {*deadKey, keystroke}});
         }
     });
-    if (data_->showsANSIKeyboard && isForJISKeyboard)
-        rearrangeSpecialJISCharacters();
+    return table;
 }
 
 template <class Visit>
-void KeyboardLayout::forEachTypingKey(Visit visit) const
+void KeyboardLayout::forEachTypingKey(quint8 lock, Visit visit) const
 {
     for (const quint8 modifiers : modifiersInOrder) {
-        const Layout::KeyTable &table = data_->tables.at(data_->tableOfModifiers[modifiers]);
+        const Layout::KeyTable &table = data_->tables.at(data_->tableOfModifiers[modifiers | lock]);
         for (size_t keyCode = 0; keyCode < table.size(); ++keyCode) {
             if (!table[keyCode].isOnKeypad) // whose keys are commands to some programs
                 visit(table[keyCode], Keystroke{modifiers, quint8(keyCode)});
@@ -100,19 +110,19 @@ void KeyboardLayout::forEachTypingKey(Visit visit) const
     }
 }
 
-void KeyboardLayout::addText(const QString &text, const KeystrokePair &pair)
+void KeyboardLayout::Table::add(const QString &text, const KeystrokePair &pair)
 {
     if (text.size() == 1) {
-        KeystrokePair &known = pairs_[text[0].unicode()];
+        KeystrokePair &known = pairs[text[0].unicode()];
         if (known.count == 0)
             known = pair;
-    } else if (std::ranges::find(sequences_, text, &Sequence::text) == sequences_.end()) {
-        sequences_.push_back({text, pair});
+    } else if (std::ranges::find(sequences, text, &Sequence::text) == sequences.end()) {
+        sequences.push_back({text, pair});
     }
 }
 
 /// Moves the characters to where a JIS keyboard has them. Each step reads what none before it has changed.
-void KeyboardLayout::rearrangeSpecialJISCharacters()
+void KeyboardLayout::Table::rearrangeSpecialJISCharacters()
 {
     struct Step {
         char16_t target;
@@ -124,7 +134,7 @@ void KeyboardLayout::rearrangeSpecialJISCharacters()
         {u':', u'\''}, {u'\'', u'&'}, {u'&', u'^'}, {u'^', u'='}, {u'=', u'_'},
     };
     for (const Step &step : steps)
-        pairs_[step.target] = pairs_[step.source];
+        pairs[step.target] = pairs[step.source];
 
     struct Moved {
         char16_t character;
@@ -136,41 +146,41 @@ void KeyboardLayout::rearrangeSpecialJISCharacters()
         {u'\\', {0, 0x5E}},     {u'_', {Layout::Shift, 0x5E}},
     };
     for (const Moved &each : moved)
-        pairs_[each.character] = {1, {each.keystroke}};
+        pairs[each.character] = {1, {each.keystroke}};
 }
 
-const KeyboardLayout::Sequence *KeyboardLayout::sequenceAt(qsizetype index, const QString &text) const
-{
-    const QStringView rest = QStringView(text).sliced(index);
-    const auto found = std::ranges::find_if(
-        sequences_, [&](const Sequence &sequence) { return rest.startsWith(sequence.text); });
-    return found == sequences_.end() ? nullptr : &*found;
-}
-
-QList<QByteArray> KeyboardLayout::characterTaskDataFromString(const QString &text) const
+QList<QByteArray> KeyboardLayout::characterTaskDataFromString(const QString &text, bool isCapsLockOn) const
 {
     QList<QByteArray> result;
-    result.reserve(text.size());
-    std::unordered_map<char16_t, QByteArray> known; // a long text has the same few characters over and over
-    int skipped = 0;
-    for (qsizetype index = 0; index < text.size();) {
-        if (const Sequence *sequence = sequenceAt(index, text)) {
-            result += recordsOf(sequence->pair);
-            index += sequence->text.size();
-            continue;
-        }
-        const char16_t unit = text[index++].unicode();
-        const KeystrokePair &pair = pairs_[unit == u'\n' ? u'\r' : unit];
-        skipped += pair.count == 0;
-        const auto [records, isNew] = known.try_emplace(unit);
-        if (isNew)
-            records->second = recordsOf(pair);
-        result += records->second;
-    }
-    if (skipped > 0)
-        Platform::logLine(
-            formatted("%d characters can't be typed with the keyboard layout %@", skipped, data_->name));
+    for (qsizetype index = 0; index < text.size();)
+        result += nextCharacterTaskData(text, index, isCapsLockOn);
     return result;
+}
+
+QByteArray KeyboardLayout::nextCharacterTaskData(QStringView text, qsizetype &index, bool isCapsLockOn) const
+{
+    const Table &table = isCapsLockOn ? tableWithCapsLock_ : table_;
+    const QStringView rest = text.sliced(index);
+    const auto sequence = std::ranges::find_if(
+        table.sequences, [&](const Sequence &each) { return rest.startsWith(each.text); });
+    if (sequence != table.sequences.end()) {
+        index += sequence->text.size();
+        return recordsOf(sequence->pair);
+    }
+    ++index;
+    const char16_t unit = rest[0].unicode();
+    const KeystrokePair &pair = table.pairs[unit == u'\n' ? u'\r' : unit];
+    if (pair.count == 0)
+        tellOfMissingCharacter();
+    return recordsOf(pair);
+}
+
+/// Once, or else each letter that is added to a text would bring another line.
+void KeyboardLayout::tellOfMissingCharacter() const
+{
+    if (!hasToldOfMissingCharacter_.exchange(true))
+        Platform::logLine(
+            formatted("A text has characters that can't be typed with the keyboard layout %@", data_->name));
 }
 
 /// Programs need time to see a dead key before the key that it changes.

@@ -5,7 +5,9 @@
 #include <QByteArray>
 #include <QList>
 
-/// A keyboard layout read backwards: which keystrokes type a text. Never changes.
+#include <atomic>
+
+/// A keyboard layout read backwards: which keystrokes type a text. Never changes, so any thread may ask it.
 class KeyboardLayout
 {
 public:
@@ -20,9 +22,11 @@ public:
     /// keys.
     static quint16 keyOfRecords(quint8 usage);
 
-    /// For each character, or group of characters that one key types, the task records that type it. What the
-    /// layout can't type has none.
-    QList<QByteArray> characterTaskDataFromString(const QString &text) const;
+    /// For each character, or group of characters that one key types, the task records that type it as it is
+    /// written, however Caps Lock stands. What the layout can't type has none.
+    QList<QByteArray> characterTaskDataFromString(const QString &text, bool isCapsLockOn = false) const;
+    /// The records of what stands at the index, which moves on behind it.
+    QByteArray nextCharacterTaskData(QStringView text, qsizetype &index, bool isCapsLockOn) const;
 
     /// What a key types, or what a dead key types alone, with the modifier byte in bits 8 to 15 of the
     /// modifiers.
@@ -45,15 +49,23 @@ private:
         KeystrokePair pair;
     };
 
-    template <class Visit>
-    void forEachTypingKey(Visit visit) const;
-    void addText(const QString &text, const KeystrokePair &pair);
-    void rearrangeSpecialJISCharacters();
+    /// What types the characters while Caps Lock stands one way.
+    struct Table {
+        std::vector<KeystrokePair> pairs = std::vector<KeystrokePair>(0x10000); ///< by UTF-16 unit
+        std::vector<Sequence> sequences = {};                                   ///< texts of several units
 
-    const Sequence *sequenceAt(qsizetype index, const QString &text) const;
+        void add(const QString &text, const KeystrokePair &pair);
+        void rearrangeSpecialJISCharacters();
+    };
+
+    Table makeTable(quint8 lock) const;
+    template <class Visit>
+    void forEachTypingKey(quint8 lock, Visit visit) const;
     QByteArray recordsOf(const KeystrokePair &pair) const;
+    void tellOfMissingCharacter() const;
 
     std::shared_ptr<const Platform::KeyboardLayoutData> data_;
-    std::vector<KeystrokePair> pairs_; ///< by UTF-16 unit
-    std::vector<Sequence> sequences_;  ///< texts of several units
+    Table table_;
+    Table tableWithCapsLock_;
+    mutable std::atomic<bool> hasToldOfMissingCharacter_ = false;
 };

@@ -31,24 +31,25 @@ void KeyboardLayoutController::readLayout()
 {
     const auto data = Machine::current().keyboardLayouts().current();
     const bool isForJISKeyboard = CorvanePrefs::sharedPrefs().keystrokesKeyboardLayout == CorvanePrefs::JIS;
-    layout_ = data ? std::make_unique<KeyboardLayout>(data, isForJISKeyboard) : nullptr;
+    layout_ = data ? std::make_shared<const KeyboardLayout>(data, isForJISKeyboard) : nullptr;
 }
 
 QString KeyboardLayoutController::stringForRawKeyCode(quint64 usage, quint64 modifiers)
 {
-    const auto &layout = sharedController().layout_;
+    const auto layout = KeyboardLayoutController::layout();
     return layout ? layout->stringForRawKeyCode(usage, modifiers) : QString();
 }
 
-QList<QByteArray> KeyboardLayoutController::characterTaskDataFromString(const QString &text)
+QList<QByteArray> KeyboardLayoutController::characterTaskDataFromString(const QString &text,
+                                                                        bool isCapsLockOn)
 {
-    const auto &layout = sharedController().layout_;
-    return layout ? layout->characterTaskDataFromString(text) : QList<QByteArray>();
+    const auto layout = KeyboardLayoutController::layout();
+    return layout ? layout->characterTaskDataFromString(text, isCapsLockOn) : QList<QByteArray>();
 }
 
 QString KeyboardLayoutController::layoutDescription()
 {
-    const auto &layout = sharedController().layout_;
+    const auto layout = KeyboardLayoutController::layout();
     return layout ? layout->layoutDescription() : QString();
 }
 

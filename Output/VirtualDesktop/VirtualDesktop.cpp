@@ -1,6 +1,7 @@
 #include "Output/VirtualDesktop/VirtualDesktop.h"
 
 #include "Output/Driver/MasterDriverInterface.h"
+#include "Output/KeyboardLayout/KeyboardLayoutController.h"
 #include "Output/VirtualDesktop/VirtualConsumerEventSource.h"
 #include "Output/VirtualDesktop/VirtualKeyboardEventSource.h"
 #include "Output/VirtualDesktop/VirtualMouseEventSource.h"
@@ -15,16 +16,22 @@ using namespace Platform;
 namespace
 {
 
+/// The list's records as they are to leave now.
+const QByteArray &recordsOf(const CorvaneTask &list)
+{
+    return list.taskData(Machine::current().desktop().isCapsLockOn());
+}
+
 void transmit(const CorvaneTask &list)
 {
-    MasterDriverInterface::sharedInterface().transmitCorvaneTaskData(list.taskData(), list.holder());
+    MasterDriverInterface::sharedInterface().transmitCorvaneTaskData(recordsOf(list), list.holder());
 }
 
 /// Whether the list is a few keys that the driver would send without waiting.
 bool takesNoTime(const CorvaneTask &list)
 {
     constexpr qsizetype mostRecords = 12;
-    QByteArrayView records = list.taskData();
+    QByteArrayView records = recordsOf(list);
     if (list.destination() != CorvaneTask::Keyboard || records.size() > mostRecords * TaskRecord::size)
         return false;
     int keys = 0;
@@ -40,6 +47,24 @@ bool takesNoTime(const CorvaneTask &list)
             return false;
     }
     return Machine::current().desktop().secondsUntilRoomForKeys(keys) <= 0;
+}
+
+/// The character at the index, which moves on, as a list of its own.
+CorvaneTask nextCharacter(const CorvaneTask &list, qsizetype &index)
+{
+    const auto &[text, pause] = *list.text();
+    CorvaneTask character;
+    character.setHolder(list.holder());
+    if (const auto layout = KeyboardLayoutController::layout()) {
+        const bool isCapsLockOn = Machine::current().desktop().isCapsLockOn();
+        QByteArray records = layout->nextCharacterTaskData(text, index, isCapsLockOn);
+        if (pause && !records.isEmpty())
+            records += TaskRecord(TaskType::Delay, {pause}).bytes();
+        character.addKeyboardData(records);
+    } else {
+        index = text.size();
+    }
+    return character;
 }
 
 } // namespace
@@ -123,6 +148,10 @@ std::optional<CorvaneTask> VirtualDesktop::Queue::takeFirst()
 {
     if (isEmpty())
         return {};
+    const CorvaneTask &first = lists_[first_];
+    if (first.text() && typed_ < first.text()->text.size())
+        return nextCharacter(first, typed_);
+    typed_ = 0;
     return std::move(lists_[first_++]);
 }
 
@@ -130,6 +159,7 @@ void VirtualDesktop::Queue::clear()
 {
     lists_.clear();
     first_ = 0;
+    typed_ = 0;
 }
 
 VirtualDesktop &VirtualDesktop::sharedVirtualDesktop()
@@ -145,7 +175,8 @@ VirtualDesktop::VirtualDesktop()
     for (size_t i = 0; i < usualCount; ++i)
         usedTransactions_.emplace_back(std::make_shared<TaskTransaction>())->taskLists.reserve(usualCount);
 
-    MasterDriverInterface::sharedInterface(); // which the thread will use
+    MasterDriverInterface::sharedInterface(); // which the thread will use, like the layouts
+    KeyboardLayoutController::sharedController();
     Machine::current().threads().start("Event Transmission", [this] { transmitThreadMain(); });
 }
 

@@ -58,12 +58,14 @@ private:
         Queue() { lists_.reserve(usualCount * usualCount); }
         void append(std::span<const CorvaneTask> lists);
         bool isEmpty() const { return first_ == lists_.size(); }
+        /// The first list, or the next character of a text that is the first.
         std::optional<CorvaneTask> takeFirst();
         void clear();
 
     private:
         std::vector<CorvaneTask> lists_;
         size_t first_ = 0;
+        qsizetype typed_ = 0; ///< so much of the first list's text has left
     };
 
     VirtualDesktop();

@@ -39,14 +39,21 @@ constexpr DeadKey deadKeys[] = {
     {0x20, u'¨', u"aeiouyAEIOU ", u"äëïöüÿÄËÏÖÜ¨"},
 };
 
-enum Table : quint8 { Plain, Shifted, WithOption };
+/// The first four are numbered by the bits for shift and caps lock.
+enum Table : quint8 { Plain, Shifted, Locked, LockedAndShifted, WithOption };
 
 void addRows(Data &data, std::span<const Row> added, bool isOnKeypad)
 {
     for (const Row &row : added) {
         for (size_t i = 0; row.plain[i]; ++i) {
-            data.tables[Plain][row.firstKeyCode + i] = {isOnKeypad, QString(QChar(row.plain[i])), 0, {}};
-            data.tables[Shifted][row.firstKeyCode + i] = {isOnKeypad, QString(QChar(row.shifted[i])), 0, {}};
+            const Data::Key plain{isOnKeypad, QString(QChar(row.plain[i])), 0, {}};
+            const Data::Key shifted{isOnKeypad, QString(QChar(row.shifted[i])), 0, {}};
+            const size_t keyCode = row.firstKeyCode + i;
+            const bool isLetter = QChar(row.plain[i]).isLetter();
+            data.tables[Plain][keyCode] = plain;
+            data.tables[Shifted][keyCode] = shifted;
+            data.tables[Locked][keyCode] = isLetter ? shifted : plain;
+            data.tables[LockedAndShifted][keyCode] = isLetter ? plain : shifted;
         }
     }
 }
@@ -58,9 +65,9 @@ Data makeUS()
     data.showsANSIKeyboard = true;
     data.tables.resize(WithOption + 1);
     for (quint8 modifiers = 0; modifiers < Data::modifierBytes; ++modifiers)
-        data.tableOfModifiers[modifiers] = modifiers & (Data::Option | Data::Control) ? WithOption
-                                           : modifiers & Data::Shift                  ? Shifted
-                                                                                      : Plain;
+        data.tableOfModifiers[modifiers] = modifiers & (Data::Option | Data::Control)
+                                               ? WithOption
+                                               : (modifiers & (Data::Shift | Data::CapsLock)) / Data::Shift;
     addRows(data, rows, false);
     addRows(data, keypadRows, true);
     return data;
@@ -74,7 +81,7 @@ Data makeUSWithDeadKeys()
     for (const DeadKey &deadKey : deadKeys) {
         data.tables[WithOption][deadKey.keyCode].deadKeyState = ++state;
         data.terminators.emplace_back(QChar(deadKey.accent));
-        for (const Table table : {Plain, Shifted}) {
+        for (const Table table : {Plain, Shifted, Locked, LockedAndShifted}) {
             for (Data::Key &key : data.tables[table]) {
                 const qsizetype index =
                     key.text.isEmpty() ? -1 : QStringView(deadKey.plain).indexOf(key.text);

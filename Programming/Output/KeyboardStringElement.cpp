@@ -37,24 +37,25 @@ void KeyboardStringElement::buildCorvaneTasks(TaskLists &onTaskList, TaskLists &
 
 OutputElement::TaskLists KeyboardStringElement::taskListsTyping(const QString &text) const
 {
+    if (text.isEmpty())
+        return {};
+    // What goes out at once is kept ready. Other texts wait for the transmission thread anyway.
+    constexpr qsizetype mostCharactersAtOnce = 6;
     const auto pause = quint32(std::lround(millisecondsPerKey()));
-    TaskLists taskLists;
-    for (QByteArray &records : KeyboardLayoutController::characterTaskDataFromString(text)) {
-        if (records.isEmpty())
-            continue;
-        if (pause)
-            records += TaskRecord(TaskType::Delay, {pause}).bytes();
-        if (taskLists.empty() || taskLists.back().bytesAvailable() < records.size())
-            taskLists.emplace_back();
-        taskLists.back().addKeyboardData(records);
-    }
-    return taskLists;
+    CorvaneTask taskList;
+    if (text.size() > mostCharactersAtOnce || pause)
+        taskList.setText({text, pause});
+    else
+        taskList.addKeyboardData(KeyboardLayoutController::characterTaskDataFromString(text).join(),
+                                 KeyboardLayoutController::characterTaskDataFromString(text, true).join());
+    return {taskList};
 }
 
 void KeyboardStringElement::updateImageBuilder(ElementImageBuilder &builder) const
 {
     TimedOutputElement::updateImageBuilder(builder);
-    const QString text = (trueText_.isEmpty() ? falseText_ : trueText_).simplified();
+    constexpr qsizetype mostShown = 1000;
+    const QString text = (trueText_.isEmpty() ? falseText_ : trueText_).left(mostShown).simplified();
     if (!text.isEmpty())
         builder.backgroundPrimaryValue = text;
 }

@@ -81,13 +81,13 @@ TEST(CorvaneTask, CopiesKeepWhatTheyHad)
 {
     CorvaneTask task;
     task.addDesktopTask(keyDown);
-    task.addKeyboardData(QByteArray(32, 'a'));
+    task.addKeyboardData(QByteArray(32, 'a'), QByteArray(32, 'A'));
     const CorvaneTask copy = task;
-    task.addKeyboardData(QByteArray(16, 'b'));
+    task.addKeyboardData(QByteArray(16, 'b'), QByteArray(16, 'B'));
     task.addDesktopTask(MouseButtonTask{});
     EXPECT_EQ(copy.taskData(), QByteArray(32, 'a')) << "typed text stands for the whole list";
+    EXPECT_EQ(copy.taskData(true), QByteArray(32, 'A'));
     EXPECT_EQ(copy.destination(), CorvaneTask::Keyboard);
-    EXPECT_EQ(task.bytesAvailable(), 4096 - 48);
 }
 
 } // namespace

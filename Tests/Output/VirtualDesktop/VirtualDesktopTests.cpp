@@ -194,6 +194,18 @@ TEST_F(VirtualDesktopTest, TwoHoldersOfAKeyDoNotFightWhicheverWayTheirListsGo)
     }
 }
 
+TEST_F(VirtualDesktopTest, ALongTextStopsAtAFullResetAndGoesOnAfterOneOfTheKeyboard)
+{
+    CorvaneTask text;
+    text.setText({QString(1000, 'a'), 100});
+    perform(text);
+    EXPECT_THAT(eventsAfter(0.95), SizeIs(20));
+    desktop.resetVirtualKeyboards();
+    EXPECT_THAT(eventsAfter(1), SizeIs(20));
+    desktop.resetVirtualSourcesAndFlushPendingTransactions();
+    EXPECT_THAT(eventsAfter(1), IsEmpty());
+}
+
 TEST_F(VirtualDesktopTest, RepeatsTheKeyThatStaysPressed)
 {
     perform(mixedList({down(0x38), down(1)}));

@@ -16,6 +16,7 @@
 #include <gmock/gmock.h>
 
 using namespace Platform;
+using testing::ElementsAre;
 
 /// Only there when the program is built with the address sanitizer.
 extern "C" __attribute__((weak)) int
@@ -236,12 +237,15 @@ TEST_F(OutputBlocksTest, TextFollowsTheKeyboardLayout)
     programming.send("in", 0);
     EXPECT_EQ(eventsAfter(programming, 1), "");
 
-    // The log tells that characters are missing, and not which.
-    EXPECT_THAT(log.messages(),
-                testing::Contains("2 characters can't be typed with the keyboard layout U.S."));
-    for (const QString &message : log.messages())
-        EXPECT_FALSE(message.contains(QString("é")) || message.contains(QString("日")))
-            << qPrintable(message);
+    // The log tells that characters are missing, and not which. And it tells that once, whatever is typed on.
+    testMachine().keyboardLayouts().choose(SimulatedKeyboardLayouts::us());
+    for (int i = 0; i < 10; ++i)
+        programming.block("out").doChange("True Text", "é日" + QString(i, 'a'));
+    EXPECT_THAT(
+        log.messages(),
+        ElementsAre("A text has characters that can't be typed with the keyboard layout U.S.",
+                    "A text has characters that can't be typed with the keyboard layout U.S. with dead keys",
+                    "A text has characters that can't be typed with the keyboard layout U.S."));
 }
 
 TEST_F(OutputBlocksTest, LongTextsArriveWhole)
