@@ -49,10 +49,12 @@ public:
     /// For desktops that keep the pointer's position to themselves.
     virtual void postPointerDistance(QPointF distance) = 0;
 
-    /// Whether a key that reaches one of our windows was posted by us. The code is the kernel's; the time is
-    /// the window system's for that event, in milliseconds, or 0 for now.
+    /// Whether a key press that reaches one of our windows was posted by us. The code is the kernel's; the
+    /// time is the window system's for that event, in milliseconds, or 0 for now.
     virtual bool hasPressed(quint16 linuxCode, quint32 time) const = 0;
     static constexpr quint16 anyKey = 0; ///< whether some key was posted just before
+    /// Once a window got it. The next press of that key may be the user's.
+    virtual void forgetPress(quint16 linuxCode, quint32 time) = 0;
 
     /// From any thread, without asking anybody.
     virtual bool isCapsLockOn() const = 0;

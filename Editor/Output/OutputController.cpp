@@ -159,6 +159,7 @@ bool OutputController::eventFilter(QObject *, QEvent *event)
         const QString &text = static_cast<QInputMethodEvent *>(event)->commitString();
         if (text.isEmpty() || !Machine::current().desktop().hasPressed(Desktop::anyKey, 0))
             return false;
+        Machine::current().desktop().forgetPress(Desktop::anyKey, 0);
         revealedWindow().text->insertPlainText(text);
         return true;
     }
@@ -170,14 +171,28 @@ bool OutputController::eventFilter(QObject *, QEvent *event)
 bool OutputController::takesKey(QKeyEvent &event)
 {
     const quint32 scanCode = event.nativeScanCode();
+    TakenKey &key = takenKeys_[scanCode];
     // A release goes where its press went.
-    if (event.type() == QEvent::KeyRelease)
-        return event.isAutoRepeat() ? takenKeys_.contains(scanCode) : takenKeys_.erase(scanCode);
-    if (!wasPressedByBlock(scanCode, event) && !(event.isAutoRepeat() && takenKeys_.contains(scanCode))) {
-        takenKeys_.erase(scanCode);
-        return false;
+    if (event.type() == QEvent::KeyRelease) {
+        const bool wasDown = key.isDown;
+        if (wasDown)
+            key = {event.timestamp(), event.isAutoRepeat()};
+        return wasDown;
     }
-    takenKeys_.insert(scanCode);
+    // The same press comes for its shortcut and once more. Each that a block has put out counts once.
+    const bool isOfSameMoment = key.time == event.timestamp();
+    if (!key.isDown || !(isOfSameMoment || event.isAutoRepeat())) {
+        const bool isOfBlock = wasPressedByBlock(scanCode, event);
+        if (isOfBlock)
+            Machine::current().desktop().forgetPress(quint16(scanCode - scanCodeOffset),
+                                                     quint32(event.timestamp()));
+        // An X server repeats a key with a release and a press of the same moment. A busy Qt takes them for
+        // real.
+        key.isDown = isOfBlock || isOfSameMoment;
+    }
+    if (!key.isDown)
+        return false;
+    key.time = event.timestamp();
     if (event.type() == QEvent::KeyPress && !isModifier(event.key()))
         revealedWindow().text->keyPressEvent(&event);
     event.accept();

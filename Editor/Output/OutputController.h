@@ -4,7 +4,7 @@
 
 #include <QObject>
 
-#include <set>
+#include <map>
 
 class OutputWindow;
 class QKeyEvent;
@@ -38,6 +38,10 @@ private:
     OutputWindow &revealedWindow();
 
     SingleWindow &window_;
-    std::set<quint32> takenKeys_; ///< whose release is yet to come, by scan code
+    struct TakenKey {
+        std::optional<quint64> time = {}; ///< of the last event that went to the window
+        bool isDown = false;
+    };
+    std::map<quint32, TakenKey> takenKeys_; ///< by scan code
     Platform::Observations observations_;
 };

@@ -129,25 +129,13 @@ bool LinuxDesktop::sendKey(quint16 linuxCode, int value)
     if (!linuxCode)
         return false;
     const std::lock_guard lock(mutex_);
-    heldUntil_[anyKey] = steadyNanoseconds();
-    heldUntil_[linuxCode] = value ? std::numeric_limits<qint64>::max() : steadyNanoseconds();
+    if (value != 2)
+        sentPresses_.add(linuxCode, value);
     if (!keyboard_)
         return !x11_ || value == 2 || x11_->sendKey(linuxCode, value);
     keyboard_->send({{EV_KEY, linuxCode, value}});
     lastKeyIsRead_ = std::max(lastKeyIsRead_.load(), steadyNanoseconds()) + nanosecondsPerKey;
     return true;
-}
-
-/// Window systems stamp their events by the steady clock too, so it doesn't matter how late ours is read.
-bool LinuxDesktop::hasPressed(quint16 linuxCode, quint32 time) const
-{
-    constexpr qint64 millisecond = 1'000'000;
-    constexpr qint64 longestWay = 500 * millisecond; // to the window system
-    constexpr quint32 oldestEvent = 60'000;          // beyond that, the stamp is of another clock
-    const qint64 present = steadyNanoseconds();
-    const quint32 age = quint32(present / millisecond) - time;
-    const qint64 moment = present - (time && age < oldestEvent ? age * millisecond : 0);
-    return linuxCode < heldUntil_.size() && moment - longestWay < heldUntil_[linuxCode];
 }
 
 /// Once for each, however often it is pressed.

@@ -1,13 +1,13 @@
 #pragma once
 
 #include "Platform/Desktop.h"
+#include "Platform/Linux/SentPresses.h"
 #include "Platform/Linux/UinputDevice.h"
 #include "Platform/Linux/X11Display.h"
 #include "Platform/Notifications.h"
 
 #include <QSet>
 
-#include <array>
 #include <atomic>
 #include <mutex>
 
@@ -29,7 +29,11 @@ public:
     void postScroll(int vertical, int horizontal, int third) override;
     void postPointer(PointerEvent kind, QPointF position, quint64 flags) override;
     void postPointerDistance(QPointF distance) override;
-    bool hasPressed(quint16 linuxCode, quint32 time) const override;
+    bool hasPressed(quint16 linuxCode, quint32 time) const override
+    {
+        return sentPresses_.contains(linuxCode, time);
+    }
+    void forgetPress(quint16 linuxCode, quint32 time) override { sentPresses_.remove(linuxCode, time); }
     bool isCapsLockOn() const override { return capsLock_; }
 
     std::optional<QPointF> pointerPosition() override;
@@ -57,8 +61,7 @@ private:
     QStringList problems_;
     QSet<QString> unknown_;                 ///< that the log has told of
     std::atomic<qint64> lastKeyIsRead_ = 0; ///< by a slow reader, in nanoseconds of the steady clock
-    /// By key code, when we last let the key go, by the same clock; never while we hold it.
-    std::array<std::atomic<qint64>, 0x300> heldUntil_{};
+    SentPresses sentPresses_;
     std::atomic<bool> capsLock_ = false;
     quint32 buttons_ = 0; ///< that we hold
     Observations observations_;

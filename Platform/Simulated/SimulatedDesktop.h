@@ -41,6 +41,7 @@ public:
     void postPointer(PointerEvent kind, QPointF newPosition, quint64 flags) override;
     void postPointerDistance(QPointF distance) override;
     bool hasPressed(quint16 linuxCode, quint32) const override { return keysInWindows.contains(linuxCode); }
+    void forgetPress(quint16 linuxCode, quint32) override { keysInWindows.removeOne(linuxCode); }
     bool isCapsLockOn() const override { return capsLock; }
 
     std::optional<QPointF> pointerPosition() override { return position; }

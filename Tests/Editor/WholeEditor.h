@@ -304,6 +304,21 @@ protected:
         return {};
     }
 
+    /// Of the script block that stands 200 below that of a device, in the inspector.
+    void clickIntoScript() const
+    {
+        press({XK_Home});
+        AWAIT(outputOfDeviceBlock());
+        click(*outputOfDeviceBlock() + QPoint(50, 190));
+        press({XK_Control_L, XK_i});
+        AWAIT(shown().size() == 2);
+        const Shown inspector = shown().back();
+        const QPoint field = inspector.frame.topLeft() + QPoint(200, 240);
+        AWAIT(picture().pixelColor(field) == Qt::white);
+        focus(inspector);
+        click(field);
+    }
+
     std::optional<Program> editor;
 
 private:

@@ -31,6 +31,7 @@ protected:
     void send(QEvent::Type type, int key, quint16 code, const QString &text = {}, bool isRepeat = false)
     {
         QKeyEvent event(type, key, {}, code + scanCodeOffset, 0, 0, text, isRepeat);
+        event.setTimestamp(++time);
         QApplication::sendEvent(&mainWindow, &event);
     }
     QPlainTextEdit *field() const { return findNamed<QPlainTextEdit>(mainWindow, "Output"); }
@@ -42,6 +43,7 @@ protected:
     } mainWindow;
     OutputController &output = *new OutputController(&mainWindow);
     QList<quint16> &keysOfBlocks = testMachine().desktop().keysInWindows;
+    quint64 time = 0;
 };
 
 } // namespace
@@ -58,11 +60,13 @@ TEST_F(OutputWindowTest, GetsTheKeysOfBlocksAndLeavesTheUserTheirs)
     keysOfBlocks = {a, b};
     send(QEvent::KeyPress, Qt::Key_A, a, "a");
     send(QEvent::KeyRelease, Qt::Key_B, b, "b"); // the user's, as its press was
-    keysOfBlocks.clear();
     send(QEvent::KeyRelease, Qt::Key_A, a, "a", true);
     send(QEvent::KeyPress, Qt::Key_A, a, "a", true);
     send(QEvent::KeyRelease, Qt::Key_A, a, "a");
-    send(QEvent::KeyPress, Qt::Key_A, a, "A");
+    --time; // a repeat that Qt has not seen as one
+    send(QEvent::KeyPress, Qt::Key_A, a, "a");
+    send(QEvent::KeyRelease, Qt::Key_A, a, "a");
+    send(QEvent::KeyPress, Qt::Key_A, a, "A"); // the block has pressed it once
 
     keysOfBlocks = {Desktop::anyKey};
     QInputMethodEvent composed;
@@ -70,7 +74,7 @@ TEST_F(OutputWindowTest, GetsTheKeysOfBlocksAndLeavesTheUserTheirs)
     QApplication::sendEvent(&mainWindow, &composed);
 
     ASSERT_TRUE(isShown());
-    EXPECT_EQ(field()->toPlainText(), "aaé");
+    EXPECT_EQ(field()->toPlainText(), "aaaé");
     EXPECT_EQ(mainWindow.text(), "bA");
     EXPECT_EQ(mainWindow.releases, 1);
 }

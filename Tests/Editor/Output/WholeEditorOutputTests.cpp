@@ -12,13 +12,19 @@ void keepOutput()
     ASSERT_TRUE(CorvanePrefs::sharedPrefs().writeToDisk(true));
 }
 
+QString programForTrigger()
+{
+    const QString path = formatted("%@/typing%lld", Folders::home(), QCoreApplication::applicationPid());
+    QFile::copy("/bin/sleep", path);
+    return path;
+}
+
 } // namespace
 
 TEST_F(WholeEditor, WhatBlocksTypeIsInTheOutputWindowAndDoesNotActOnThePage)
 {
     // This X server has no devices, so it is a program's start that sets the blocks off.
-    const QString path = formatted("%@/typing%lld", Folders::home(), QCoreApplication::applicationPid());
-    ASSERT_TRUE(QFile::copy("/bin/sleep", path));
+    const QString path = programForTrigger();
     keepOutput();
     // Delete, Ctrl+N, the menu key and Ctrl+Q come first.
     storeProgramming(QString(R"(page Keys
@@ -39,6 +45,40 @@ wire runs>keys>text)")
     EXPECT_TRUE(shown(true).empty());
     closeMainWindow(); // which would ask if anything had changed
     EXPECT_TRUE(editor->endsWell());
+}
+
+TEST_F(WholeEditor, WhatTheUserTypesMeanwhileStaysInTheField)
+{
+    const QString path = programForTrigger();
+    keepOutput();
+    storeProgramming(QString(R"(page Keys
+block key Button control=pad:9/1 Location="{100, 40}"
+block script AppleScript Location="{100, 240}"
+block runs Application Path="%1" Layer=0 Location="{400, 40}"
+block text "Keyboard String" "True Text"="abababababababababab" "Limit Key Speed"=true "Keys Per Second"=20
+wire runs>text)")
+                         .arg(path));
+    ASSERT_NO_FATAL_FAILURE(startEditor());
+    ASSERT_NO_FATAL_FAILURE(clickIntoScript());
+    const Shown inspector = shown().back();
+
+    const Program trigger(path, {"120"});
+    AWAIT(shown().size() == 3);
+    for (int i = 0; i < 20; ++i) {
+        press({XK_a});
+        QThread::msleep(20);
+    }
+    std::vector<Shown> windows = shown();
+    const Shown output = *std::ranges::find_if(
+        windows, [&](const Shown &window) { return titleOf(window).startsWith("Output"); });
+    const auto hasBlockEnded = [&] {
+        const QImage before = picture().copy(output.frame);
+        QThread::msleep(500);
+        return picture().copy(output.frame) == before;
+    };
+    AWAIT(hasBlockEnded());
+    EXPECT_EQ(textIn(output), QString("ab").repeated(10));
+    EXPECT_EQ(textIn(inspector), QString(20, 'a'));
 }
 
 TEST_F(WholeEditor, TheKeysOfTheTopRowHoldTheButtonsOfTheSimulatedPad)
