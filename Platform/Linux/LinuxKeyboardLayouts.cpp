@@ -7,6 +7,7 @@
 #include "Platform/Linux/X11Connection.h"
 
 #include <X11/XKBlib.h>
+#include <X11/Xutil.h>
 
 namespace Platform
 {
@@ -37,9 +38,12 @@ std::shared_ptr<const KeyboardLayoutData> layoutOfServer()
         return nullptr;
 
     const auto symbol = [&](quint32 key, quint32 modifiers) {
-        KeySym found = NoSymbol;
-        quint32 unused = 0;
-        ::XkbTranslateKeyCode(map, KeyCode(key), XkbBuildCoreState(modifiers, state.group), &unused, &found);
+        KeySym found = NoSymbol, unused = NoSymbol;
+        quint32 considered = 0;
+        ::XkbTranslateKeyCode(map, KeyCode(key), XkbBuildCoreState(modifiers, state.group), &considered,
+                              &found);
+        if (modifiers & ~considered & LockMask) // then it is the programs that make capitals
+            ::XConvertCase(found, &unused, &found);
         return xkb_keysym_t(found);
     };
     // The map names one key for each modifier; others with the same symbol do the same.

@@ -1,0 +1,28 @@
+#include "Platform/Linux/LinuxKeyboardLayouts.h"
+
+#include "Support/XServer.h"
+
+#include <gtest/gtest.h>
+
+#include "Platform/Linux/X11Connection.h"
+
+using namespace Platform;
+
+TEST(LinuxKeyboardLayouts, TellWhatProgramsMakeOfAKeyWithCapsLock)
+{
+    const XServer server;
+    const auto connection = X11Connection::open(); // or else the server forgets the layout
+    ASSERT_TRUE(connection);
+    ASSERT_EQ(QProcess::execute("setxkbmap", {"cz"}), 0);
+    const auto layout = LinuxKeyboardLayouts().current();
+    const auto text = [&](quint8 modifiers, quint16 keyCode) {
+        return layout->tables.at(layout->tableOfModifiers[modifiers])[keyCode].text;
+    };
+    constexpr quint8 lock = KeyboardLayoutData::CapsLock, shift = KeyboardLayoutData::Shift;
+    constexpr quint16 a = 0x00, two = 0x13;
+    EXPECT_EQ(text(0, two), "ě");
+    EXPECT_EQ(text(lock, two), "Ě"); // which the map itself doesn't say
+    EXPECT_EQ(text(lock | shift, two), "2");
+    EXPECT_EQ(text(lock, a), "A");
+    EXPECT_EQ(text(lock | shift, a), "a");
+}
