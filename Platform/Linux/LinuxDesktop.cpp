@@ -18,10 +18,11 @@ namespace Platform
 namespace
 {
 
-// The kernel keeps 63 keys for each reader of our keyboard, drops them all when one more comes, and doesn't
-// tell us. So only a chord goes out at once, and what follows leaves a reader a tenth of a second to be late.
+// Whoever reads too late loses keys, and we aren't told: the kernel keeps 511 for each reader of our
+// keyboard, and a Wayland desktop ends a program that has some 270 unread. So only a chord goes out at once,
+// and what follows leaves a reader a tenth of a second to be late.
 constexpr int keysAtOnce = 10;
-constexpr qint64 nanosecondsPerKey = 2'000'000;
+constexpr qint64 nanosecondsPerKey = 400'000;
 
 qint64 steadyNanoseconds()
 {
@@ -70,9 +71,12 @@ qint32 devicePosition(double position, double length)
 
 LinuxDesktop::LinuxDesktop() : x11_(X11Display::open()), hasX11Pointer_(x11_ && x11_->ownsScreen())
 {
-    if (hasX11Pointer_ && !x11_->readsDevices())
-        return;
-    makeDevices();
+    if (hasX11Pointer_)
+        x11Keyboard_ = std::make_unique<X11Keyboard>(capsLock_);
+    if (!hasX11Pointer_ || x11_->readsDevices())
+        makeDevices();
+    if (x11Keyboard_)
+        x11Keyboard_->start(keyboard_ ? keyboard_->eventNode() : QByteArray());
     for (const QString &problem : problems_)
         logLine(problem);
     observations_.observe(DriverChangedNotification, [this](const Notification &) { canSendKeys(); });
@@ -90,14 +94,34 @@ bool LinuxDesktop::canSendKeys()
 void LinuxDesktop::makeDevices()
 {
     problems_.clear();
-    // The axis never moves. A device that has one gets twice the room for its readers.
-    keyboard_ = UinputDevice::create({"Virtual keyboard", linuxKeyCodes(), {REL_MISC}, {}});
+    // The axis never moves. Devices that have it get sixteen times the room for their readers.
+    // A light of ours makes the kernel put out that of all keyboards, so there is none where the X server
+    // tells.
+    keyboard_ =
+        UinputDevice::create({"Virtual keyboard",
+                              linuxKeyCodes(),
+                              {},
+                              {ABS_MT_TRACKING_ID},
+                              hasX11Pointer_ ? std::vector<quint16>() : std::vector<quint16>{LED_CAPSL}});
+    if (keyboard_ && !hasX11Pointer_)
+        followLight();
     if (!keyboard_ && !hasX11Pointer_)
         problems_ += "Keys, clicks and moves can't be sent. " + UinputDevice::problem(errno);
     mouse_ =
         UinputDevice::create({"Virtual mouse", buttonCodes(), {REL_X, REL_Y, REL_WHEEL, REL_HWHEEL}, {}});
+    // With exactly these buttons the kernel doesn't take it for a joystick.
     if (!hasX11Pointer_)
-        pointer_ = UinputDevice::create({"Virtual pointer", {BTN_LEFT}, {}, {ABS_X, ABS_Y}});
+        pointer_ =
+            UinputDevice::create({"Virtual pointer", {BTN_LEFT, BTN_RIGHT, BTN_MIDDLE}, {}, {ABS_X, ABS_Y}});
+}
+
+void LinuxDesktop::followLight()
+{
+    light_ = std::make_unique<QSocketNotifier>(keyboard_->file(), QSocketNotifier::Read);
+    QObject::connect(light_.get(), &QSocketNotifier::activated, [this] {
+        while (const auto change = keyboard_->takeChange())
+            capsLock_ = change->value != 0;
+    });
 }
 
 void LinuxDesktop::postKey(const KeyEvent &event)
@@ -129,6 +153,8 @@ bool LinuxDesktop::sendKey(quint16 linuxCode, int value)
     if (!linuxCode)
         return false;
     const std::lock_guard lock(mutex_);
+    if (keyboard_ && x11Keyboard_)
+        x11Keyboard_->waitUntilReady();
     if (value != 2)
         sentPresses_.add(linuxCode, value);
     if (!keyboard_)

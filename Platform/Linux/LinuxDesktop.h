@@ -4,9 +4,11 @@
 #include "Platform/Linux/SentPresses.h"
 #include "Platform/Linux/UinputDevice.h"
 #include "Platform/Linux/X11Display.h"
+#include "Platform/Linux/X11Keyboard.h"
 #include "Platform/Notifications.h"
 
 #include <QSet>
+#include <QSocketNotifier>
 
 #include <atomic>
 #include <mutex>
@@ -48,6 +50,7 @@ public:
 
 private:
     void makeDevices();
+    void followLight();
     bool sendKey(quint16 linuxCode, int value);
     void logUnknown(const QString &what);
     void waitForButton(int button, bool isDown);
@@ -55,14 +58,16 @@ private:
     std::mutex mutex_;
     std::unique_ptr<X11Display> x11_;
     bool hasX11Pointer_;
+    std::atomic<bool> capsLock_ = false;
+    std::unique_ptr<X11Keyboard> x11Keyboard_; ///< where the X server has the screen
     std::unique_ptr<UinputDevice> keyboard_;
+    std::unique_ptr<QSocketNotifier> light_; ///< of our keyboard, where it tells how Caps Lock stands
     std::unique_ptr<UinputDevice> mouse_;
     std::unique_ptr<UinputDevice> pointer_; ///< takes positions, when the X server doesn't
     QStringList problems_;
     QSet<QString> unknown_;                 ///< that the log has told of
     std::atomic<qint64> lastKeyIsRead_ = 0; ///< by a slow reader, in nanoseconds of the steady clock
     SentPresses sentPresses_;
-    std::atomic<bool> capsLock_ = false;
     quint32 buttons_ = 0; ///< that we hold
     Observations observations_;
 };

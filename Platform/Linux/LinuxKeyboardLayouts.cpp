@@ -66,14 +66,28 @@ std::shared_ptr<const KeyboardLayoutData> layoutOfServer()
 struct LinuxKeyboardLayouts::Watch {
     std::unique_ptr<X11Connection> connection;
     QSocketNotifier notifier{ConnectionNumber(connection->display), QSocketNotifier::Read};
+    int coreKeyboard = 0; ///< the server's number for all keyboards together
 
     explicit Watch(std::unique_ptr<X11Connection> opened) : connection(std::move(opened))
     {
         Display *display = connection->display;
+        XkbDescRec *map = ::XkbGetMap(display, XkbModifierMapMask, XkbUseCoreKbd);
+        coreKeyboard = map ? map->device_spec : 0;
+        if (map)
+            ::XkbFreeKeyboard(map, 0, True);
         constexpr quint32 events = XkbNewKeyboardNotifyMask | XkbMapNotifyMask;
         ::XkbSelectEvents(display, XkbUseCoreKbd, events, events);
         ::XkbSelectEventDetails(display, XkbUseCoreKbd, XkbStateNotify, XkbGroupStateMask, XkbGroupStateMask);
         ::XFlush(display);
+    }
+
+    /// When another keyboard is used, only the core keyboard takes its map over. A change of the layout comes
+    /// to the others too.
+    bool isNewLayout(const XEvent &event) const
+    {
+        const auto &change = reinterpret_cast<const XkbEvent &>(event).any;
+        return event.type >= LASTEvent &&
+               (change.xkb_type != XkbNewKeyboardNotify || int(change.device) != coreKeyboard);
     }
 };
 
@@ -95,15 +109,18 @@ void LinuxKeyboardLayouts::read()
         current_ = layoutOfSystem();
 }
 
-/// The server tells of a new keyboard whenever another one is used; most have the same layout.
 void LinuxKeyboardLayouts::readEvents()
 {
     const X11Connection &connection = *watch_->connection;
+    bool isNewLayout = false;
     while (!connection.isLost && ::XPending(connection.display) > 0) {
         XEvent event;
         ::XNextEvent(connection.display, &event);
+        isNewLayout |= watch_->isNewLayout(event);
     }
     watch_->notifier.setEnabled(!connection.isLost);
+    if (!isNewLayout)
+        return;
 
     const auto previous = current_;
     read();

@@ -3,6 +3,8 @@
 #include "Platform/Bundle.h"
 #include "Platform/Linux/LinuxDriver.h"
 
+#include <QDir>
+
 #include <fcntl.h>
 #include <linux/uinput.h>
 #include <sys/ioctl.h>
@@ -18,7 +20,7 @@ namespace Platform
 
 std::unique_ptr<UinputDevice> UinputDevice::create(const Description &description)
 {
-    const int file = ::open(node, O_WRONLY | O_NONBLOCK | O_CLOEXEC);
+    const int file = ::open(node, O_RDWR | O_NONBLOCK | O_CLOEXEC);
     if (file < 0)
         return nullptr;
     std::unique_ptr<UinputDevice> device(new UinputDevice(file));
@@ -33,6 +35,7 @@ std::unique_ptr<UinputDevice> UinputDevice::create(const Description &descriptio
     enable(UI_SET_KEYBIT, EV_KEY, description.keys);
     enable(UI_SET_RELBIT, EV_REL, description.relativeAxes);
     enable(UI_SET_ABSBIT, EV_ABS, description.absoluteAxes);
+    enable(UI_SET_LEDBIT, EV_LED, description.lights);
     for (const quint16 axis : description.absoluteAxes) {
         uinput_abs_setup setup{};
         setup.code = axis;
@@ -70,6 +73,22 @@ void UinputDevice::send(std::initializer_list<Event> events)
     }
     ++count; // the report's end, which is all zero
     [[maybe_unused]] const auto written = ::write(file_, buffer.data(), count * sizeof(input_event));
+}
+
+QByteArray UinputDevice::eventNode() const
+{
+    char name[64] = {};
+    ::ioctl(file_, UI_GET_SYSNAME(sizeof(name)), name);
+    const QDir folder(QString("/sys/devices/virtual/input/") + name);
+    return "/dev/input/" + folder.entryList({"event*"}, QDir::Dirs).value(0).toUtf8();
+}
+
+std::optional<UinputDevice::Event> UinputDevice::takeChange()
+{
+    input_event event{};
+    if (::read(file_, &event, sizeof(event)) != sizeof(event))
+        return {};
+    return Event{event.type, event.code, event.value};
 }
 
 } // namespace Platform

@@ -3,6 +3,7 @@
 #include <QString>
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 namespace Platform
@@ -18,6 +19,7 @@ public:
         std::vector<quint16> keys;
         std::vector<quint16> relativeAxes;
         std::vector<quint16> absoluteAxes; ///< from 0 to `largest`
+        std::vector<quint16> lights = {};
     };
     static constexpr qint32 largest = 0xFFFF;
     static constexpr char node[] = "/dev/uinput";
@@ -37,6 +39,12 @@ public:
     };
     /// Sends events that belong together.
     void send(std::initializer_list<Event> events);
+
+    /// What the kernel calls the device, such as "/dev/input/event5".
+    QByteArray eventNode() const;
+    /// The file that can be read when the lights change, and the next change, if there is one.
+    int file() const { return file_; }
+    std::optional<Event> takeChange();
 
 private:
     explicit UinputDevice(int file) : file_(file) {}

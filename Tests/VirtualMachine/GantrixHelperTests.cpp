@@ -287,3 +287,80 @@ tell_keys >>/tmp/log)sh"));
     machine.waitForLine("The tool ended with 0, and at boot come: uinput uhid.");
     machine.waitForLine(keyEvent(q, 1));
 }
+
+namespace
+{
+
+/// F1 types a text, F2 is Return.
+constexpr auto programmingForDesktop = R"(page "Keys"
+block f1 Button control=keyboard:7/0x3A
+block text "Keyboard String" "True Text"="yz-@# é€\n"
+wire f1>text
+block f2 Button control=keyboard:7/0x3B
+block return SingleKey key=0x28
+wire f2>return)";
+
+/// Xorg gives all keyboards the layout us until the user asks for another. An empty line ends a session.
+constexpr auto onDesktop = R"sh(
+ln -s /bin /usr/bin
+cat >/xorg.conf <<END
+Section "InputClass"
+    Identifier "All devices"
+    MatchDevicePath "/dev/input/event*"
+    Driver "libinput"
+EndSection
+Section "Device"
+    Identifier "No screen"
+    Driver "dummy"
+EndSection
+END
+export DISPLAY=:0
+Xorg vt1 -noreset -modulepath /bin -config /xorg.conf -logfile /log 2>/log &
+mkfifo /typed
+session() {
+    until setxkbmap "$@" 2>/dev/null; do usleep 100000; done
+    ReadText >/typed &
+    reader=$!
+    GantrixHelper -UseStderr YES &
+    while read -r line && [ "$line" ]; do echo "Typed: $line."; done </typed
+    echo "Asked for: $(setxkbmap -query | sed '1,2d; s/.* //' | xargs)."
+    kill $! $reader
+    wait $! $reader
+}
+session de
+session us,ru -option grp:sclk_toggle)sh";
+
+} // namespace
+
+TEST(GantrixHelperTest, TypesWithTheLayoutThatTheUserHasOnXorg)
+{
+    VirtualMachine machine({"Programs/GantrixHelper", "Tests/VirtualMachine/ReadText", "/usr/lib/xorg/Xorg",
+                            "/usr/lib/xorg/modules/drivers/dummy_drv.so",
+                            "/usr/lib/xorg/modules/input/libinput_drv.so", "/usr/bin/xkbcomp",
+                            "/usr/bin/setxkbmap"},
+                           withProgramming(programmingForDesktop, onDesktop));
+    const auto press = [&](std::initializer_list<const char *> keys) {
+        for (const char *key : keys)
+            machine.control(QByteArray("sendkey ") + key);
+    };
+    constexpr auto text = "Typed: yz-@# é€.";
+
+    machine.waitForLine("hid device added: QEMU USB Keyboard");
+    machine.controlAfterAWhile("sendkey f1");
+    EXPECT_EQ(machine.waitForLine("Typed"), text);
+    press({"y", "z", "ret"});
+    EXPECT_EQ(machine.waitForLine("Typed"), "Typed: zy.");
+    press({"f1"});
+    EXPECT_EQ(machine.waitForLine("Typed"), text);
+    press({"ret"});
+    EXPECT_EQ(machine.waitForLine("Asked for"), "Asked for: de.");
+
+    machine.waitForLine("hid device added: QEMU USB Keyboard");
+    machine.controlAfterAWhile("sendkey scroll_lock");
+    for (const char *end : {"f2", "ret"}) {
+        press({"g", end});
+        EXPECT_EQ(machine.waitForLine("Typed"), "Typed: п.");
+    }
+    press({"ret"});
+    EXPECT_EQ(machine.waitForLine("Asked for"), "Asked for: us,ru grp:sclk_toggle.");
+}

@@ -28,7 +28,7 @@ VirtualMachine::VirtualMachine(const QStringList &programs, const QString &comma
     image.open();
     QStringList imageArguments{image.fileName(), kernel, command};
     for (const QString &program : programs)
-        imageArguments.append(BUILDS "/release/" + program);
+        imageArguments.append(QDir(BUILDS "/release").filePath(program));
     run("make-image", imageArguments);
 
     // The monitor reads our commands; what the machine writes to its serial line comes as the errors of QEMU

@@ -6,8 +6,8 @@
 class VirtualMachine
 {
 public:
-    /// Boots and runs the shell command. The programs are paths in the release build's folder; the command
-    /// finds them by their names.
+    /// Boots and runs the shell command. The programs are paths, also in the release build's folder; the
+    /// command finds them by their names.
     VirtualMachine(const QStringList &programs, const QString &command);
     ~VirtualMachine();
 

@@ -96,6 +96,26 @@ TEST_F(LinuxDesktopTest, TellsOnceOfWhatItCannotSend)
                            "a third wheel"}));
 }
 
+TEST_F(LinuxDesktopTest, KnowsHowCapsLockStands)
+{
+    constexpr quint16 capsLock = 0x39;
+    const auto press = [](LinuxDesktop &desktop) {
+        const bool wasOn = desktop.isCapsLockOn();
+        desktop.postKey({.keyCode = capsLock, .isDown = true});
+        desktop.postKey({.keyCode = capsLock, .isDown = false});
+        const QDeadlineTimer end(10000);
+        while (desktop.isCapsLockOn() == wasOn && !end.hasExpired())
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        return desktop.isCapsLockOn();
+    };
+    LinuxDesktop desktop;
+    EXPECT_FALSE(desktop.isCapsLockOn());
+    EXPECT_TRUE(press(desktop));
+    LinuxDesktop other;
+    EXPECT_TRUE(other.isCapsLockOn());
+    EXPECT_FALSE(press(other));
+}
+
 TEST(UinputDevice, TellsAMissingNodeFromMissingRights)
 {
     EXPECT_THAT(UinputDevice::problem(ENOENT).toStdString(),
