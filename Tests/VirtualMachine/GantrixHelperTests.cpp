@@ -53,14 +53,17 @@ QString commandTyping(const QString &text, const char *command)
 }
 
 /// Runs the program and tells what its own keyboard sends. As soon as that holds Shift, the program gets a
-/// signal.
+/// signal. The kernel takes none of its devices for a joystick.
 constexpr auto untilShift = R"(
 for signal in TERM INT SEGV; do
     GantrixHelper -UseStderr YES &
     open_keyboard
     while event=$(dd bs=24 count=1 <&3 2>/dev/null | hexdump -v -e '24/1 "%02x"') && [ "$event" ]; do
         echo "sent $event"
-        case $event in *01002a0001000000) kill -$signal $! ;; esac
+        case $event in *01002a0001000000)
+            echo "Joysticks: $(cat /sys/class/input/js*/device/name 2>/dev/null)."
+            kill -$signal $! ;;
+        esac
     done
     wait $!
     echo "$signal: ended with $?, and left this keyboard: $(keyboard)."
@@ -79,7 +82,8 @@ until [ -s /tmp/events ] && [ "$size" = "$(stat -c %s /tmp/events)" ]; do size=$
 kill $busy
 echo "Arrived: $(hexdump -v -e '24/1 "%02x" "\n"' /tmp/events | grep -c '0100....01000000$') presses.")sh";
 
-/// Reads nothing until a second reader has seen 30 characters, which are 120 events.
+/// Reads nothing until a second reader has seen 130 characters, which are 520 events and take a tenth of a
+/// second.
 constexpr auto readingLate = R"sh(
 GantrixHelper -UseStderr YES >/tmp/log 2>&1 &
 open_keyboard
@@ -87,8 +91,8 @@ exec 4<&3
 open_keyboard
 until grep -q "hid device added: QEMU USB Keyboard" /tmp/log; do usleep 100000; done
 echo "Nobody reads."
-dd bs=24 count=120 of=/dev/null <&4
-echo "Arrived: $(dd bs=4800 count=1 <&3 2>/dev/null | wc -c) bytes.")sh";
+dd bs=24 count=520 of=/dev/null <&4
+echo "Arrived: $(dd bs=24000 count=1 <&3 2>/dev/null | wc -c) bytes.")sh";
 
 /// A moves the joystick and the mouse, B holds the joystick's trigger. That is read back, and clicks.
 /// The kernel must also take the unusual descriptors of the other two.
@@ -153,6 +157,7 @@ TEST(GantrixHelperTest, TurnsKeysIntoOthersAndLeavesNoneHeld)
             machine.waitForLine(keyEvent(key, value));
 
     machine.control("sendkey b");
+    EXPECT_EQ(machine.waitForLine("Joysticks"), "Joysticks: .");
     machine.waitForLine("TERM: ended with 0, and left this keyboard: .");
     machine.waitForLine("hid device added: QEMU USB Keyboard");
     machine.controlAfterAWhile("sendkey b");
@@ -171,13 +176,13 @@ TEST(GantrixHelperTest, ALongTextArrivesWholeOnABusyMachine)
     EXPECT_EQ(machine.waitForLine("Arrived"), "Arrived: 1500 presses.");
 }
 
-TEST(GantrixHelperTest, AReaderMayBeLateByThirtyCharacters)
+TEST(GantrixHelperTest, AReaderMayBeLateByATenthOfASecond)
 {
     VirtualMachine machine({"Programs/GantrixHelper"},
-                           commandTyping(QString("long text ").repeated(3), readingLate));
+                           commandTyping(QString("long text ").repeated(13), readingLate));
     machine.waitForLine("Nobody reads.");
     machine.controlAfterAWhile("sendkey a");
-    EXPECT_EQ(machine.waitForLine("Arrived"), "Arrived: 2880 bytes.");
+    EXPECT_EQ(machine.waitForLine("Arrived"), "Arrived: 12480 bytes.");
 }
 
 TEST(GantrixHelperTest, MovesAVirtualJoystickAndMouseThatGoWhenDisabled)
