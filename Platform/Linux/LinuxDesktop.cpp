@@ -150,11 +150,11 @@ void LinuxDesktop::postConsumerKey(quint16 usage, bool isDown)
 /// Answers whether there is such a key.
 bool LinuxDesktop::sendKey(quint16 linuxCode, int value)
 {
+    if (x11Keyboard_ && keyboard_)
+        x11Keyboard_->waitUntilReady();
     if (!linuxCode)
         return false;
     const std::lock_guard lock(mutex_);
-    if (keyboard_ && x11Keyboard_)
-        x11Keyboard_->waitUntilReady();
     if (value != 2)
         sentPresses_.add(linuxCode, value);
     if (!keyboard_)

@@ -58,17 +58,17 @@ private:
     std::mutex mutex_;
     std::unique_ptr<X11Display> x11_;
     bool hasX11Pointer_;
-    std::atomic<bool> capsLock_ = false;
-    std::unique_ptr<X11Keyboard> x11Keyboard_; ///< where the X server has the screen
     std::unique_ptr<UinputDevice> keyboard_;
-    std::unique_ptr<QSocketNotifier> light_; ///< of our keyboard, where it tells how Caps Lock stands
     std::unique_ptr<UinputDevice> mouse_;
     std::unique_ptr<UinputDevice> pointer_; ///< takes positions, when the X server doesn't
     QStringList problems_;
     QSet<QString> unknown_;                 ///< that the log has told of
     std::atomic<qint64> lastKeyIsRead_ = 0; ///< by a slow reader, in nanoseconds of the steady clock
     SentPresses sentPresses_;
+    std::atomic<bool> capsLock_ = false;
     quint32 buttons_ = 0; ///< that we hold
+    std::unique_ptr<X11Keyboard> x11Keyboard_; ///< where the X server has the screen
+    std::unique_ptr<QSocketNotifier> light_;   ///< of our keyboard, which tells of Caps Lock elsewhere
     Observations observations_;
 };
 
