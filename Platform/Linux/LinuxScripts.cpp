@@ -2,13 +2,19 @@
 
 #include "Platform/ChildProcess.h"
 #include "Platform/Folders.h"
+#include "Platform/Log.h"
 
 #include <QFileInfo>
 #include <QProcess>
+#include <QSocketNotifier>
 #include <QTemporaryFile>
+
+#include <fcntl.h>
+#include <unistd.h>
 
 #include <cerrno>
 #include <cstring>
+#include <utility>
 
 namespace Platform
 {
@@ -20,31 +26,101 @@ namespace
 constexpr qsizetype mostRuns = 64;
 /// Of what a script prints only the end matters.
 constexpr qsizetype mostBytes = 16 * 1024;
+/// A script that waits for a network share that hangs can't even be killed.
+constexpr int longestEnd = 250;
+
+QString pathOfFile(int file) { return "/proc/self/fd/" + QString::number(file); }
+
+/// What a script writes to one of its files. The programs that it leaves running have that file too, and most
+/// end when nobody reads any more what they write.
+class Output
+{
+public:
+    Output()
+    {
+        if (::pipe2(ends_, O_CLOEXEC) != 0)
+            return;
+        ::fcntl(ends_[0], F_SETFL, O_NONBLOCK);
+        notifier_ = std::make_unique<QSocketNotifier>(ends_[0], QSocketNotifier::Read);
+        QObject::connect(notifier_.get(), &QSocketNotifier::activated, [this] { read(); });
+    }
+    ~Output()
+    {
+        wasPassedOn();
+        read();
+        if (notifier_ && notifier_->isEnabled())
+            leaveToOthers();
+        notifier_.reset();
+        ::close(ends_[0]);
+        ::close(ends_[1]);
+    }
+    Output(const Output &) = delete;
+    Output &operator=(const Output &) = delete;
+
+    QString pathToWrite() const { return pathOfFile(ends_[1]); }
+    void wasPassedOn() { ::close(std::exchange(ends_[1], -1)); }
+
+    QString text()
+    {
+        read();
+        return QString::fromUtf8(end_).trimmed();
+    }
+
+private:
+    /// What is there now: another program may write without end.
+    void read()
+    {
+        QByteArray written(::fcntl(ends_[0], F_GETPIPE_SZ), Qt::Uninitialized);
+        const ssize_t length = ::read(ends_[0], written.data(), size_t(written.size()));
+        if (length > 0)
+            end_ = (end_ + written.first(length)).right(mostBytes);
+        else if (length == 0)
+            notifier_->setEnabled(false); // nobody has the file any more
+    }
+
+    void leaveToOthers() const
+    {
+        QProcess reader;
+        reader.setProgram("/bin/cat");
+        reader.setStandardInputFile(pathOfFile(ends_[0]));
+        reader.setStandardOutputFile(QProcess::nullDevice());
+        reader.setStandardErrorFile(QProcess::nullDevice());
+        if (!reader.startDetached())
+            logFailed("startDetached", reader.program());
+    }
+
+    int ends_[2] = {-1, -1};
+    std::unique_ptr<QSocketNotifier> notifier_;
+    QByteArray end_;
+};
 
 struct Run : QProcess {
     explicit Run(QObject *parent) : QProcess(parent)
     {
         setStandardInputFile(nullDevice());
+        setStandardOutputFile(output.pathToWrite());
+        setStandardErrorFile(errors.pathToWrite());
         if (QFileInfo(Folders::home()).isDir())
             setWorkingDirectory(Folders::home());
-        connect(this, &QProcess::readyReadStandardOutput,
-                [this] { output = (output + readAllStandardOutput()).right(mostBytes); });
-        connect(this, &QProcess::readyReadStandardError,
-                [this] { errors = (errors + readAllStandardError()).right(mostBytes); });
-    }
-    ~Run() override
-    {
-        disconnect();
-        kill();
-        waitForFinished();
     }
 
     QTemporaryFile file; ///< for a script that has none; only the user can read it
-    QByteArray output;
-    QByteArray errors;
+    Output output;
+    Output errors;
 };
 
 } // namespace
+
+LinuxScripts::~LinuxScripts()
+{
+    for (QObject *each : QObjectList(runs_.children())) {
+        auto *run = static_cast<Run *>(each);
+        run->disconnect();
+        run->kill();
+        if (run->state() != QProcess::NotRunning && !run->waitForFinished(longestEnd))
+            run->setParent(nullptr);
+    }
+}
 
 bool LinuxScripts::isInstalled(const QString &program) const
 {
@@ -82,10 +158,11 @@ void LinuxScripts::run(const Script &script, std::function<void(const Outcome &)
     QObject::connect(run, &QProcess::finished, [run, end, fail](int code, QProcess::ExitStatus status) {
         if (status == QProcess::CrashExit)
             return fail(run->errorString());
-        end({code, QString::fromUtf8(run->output).trimmed().section('\n', -1).trimmed(),
-             QString::fromUtf8(run->errors).trimmed()});
+        end({code, run->output.text().section('\n', -1).trimmed(), run->errors.text()});
     });
     run->start(command.first(), command.sliced(1));
+    run->output.wasPassedOn();
+    run->errors.wasPassedOn();
 }
 
 } // namespace Platform

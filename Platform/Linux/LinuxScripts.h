@@ -8,11 +8,12 @@
 namespace Platform
 {
 
-/// Scripts that still run when the machine ends are ended with it.
+/// Scripts that still run when the machine ends are ended with it. The programs that they started go on.
 class LinuxScripts : public ScriptComponent
 {
 public:
     explicit LinuxScripts(MainLoop &loop) : loop_(loop) {}
+    ~LinuxScripts() override;
 
     bool isInstalled(const QString &program) const override;
     void run(const Script &script, std::function<void(const Outcome &)> finished) override;

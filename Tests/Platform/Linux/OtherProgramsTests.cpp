@@ -106,6 +106,27 @@ TEST_F(OtherProgramsTest, AScriptsLastLineIsItsResult)
     machine.scripts().run({"#!/bin/sh\nexec /bin/sleep 1000"}, [](const auto &) { FAIL(); });
 }
 
+TEST_F(OtherProgramsTest, WhatAScriptLeavesRunningOutlivesTheMachine)
+{
+    const QString hasEnded = folder.filePath("end");
+    // It says more than a pipe holds, once the script has ended and again when we have.
+    const QString program = QString("say() { /usr/bin/seq 50000; /usr/bin/seq 50000 >&2; }; say; "
+                                    "while [ ! -e %1 ]; do /bin/sleep 0.01; done; say; echo well >%2")
+                                .arg(hasEnded, folder.filePath("called"));
+    {
+        LinuxMachine other;
+        ScriptComponent::Outcome told;
+        other.scripts().run({"#!/bin/sh\n(" + program + ") &\necho 1"}, [&](const auto &outcome) {
+            told = outcome;
+            other.mainLoop().stop();
+        });
+        other.mainLoop().run();
+        EXPECT_EQ(told.errorNumber, 0);
+    }
+    write("end");
+    EXPECT_EQ(called(), "well");
+}
+
 TEST_F(OtherProgramsTest, OpensWithTheDefaultOrTheChosenApplication)
 {
     const QString program = install("app");
