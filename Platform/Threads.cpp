@@ -7,6 +7,11 @@
 namespace Platform
 {
 
+void Threads::read(const QString &name, std::function<Call()> read)
+{
+    start(name, [read = std::move(read)] { Machine::current().mainLoop().callLater(read()); });
+}
+
 void Signal::raise() { Machine::current().threads().raise(*this); }
 
 bool Signal::wait(double seconds) { return Machine::current().threads().wait(*this, seconds); }

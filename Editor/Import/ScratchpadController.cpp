@@ -76,14 +76,12 @@ ScratchpadController::ScratchpadController(const QString &path, QWidget *mainWin
 /// Elements are built on the main thread only: their registries have no locks.
 void ScratchpadController::readInBackground()
 {
-    Machine &machine = Machine::current();
-    machine.threads().start("Import",
-                            [&mainLoop = machine.mainLoop(), window = QPointer(this), path = path_] {
-                                mainLoop.callLater([window, file = ExportFile::propertyListIn(path)] {
-                                    if (window && window->isVisible())
-                                        window->updateImportWindow(file);
-                                });
-                            });
+    Machine::current().threads().read("Import", [window = QPointer(this), path = path_] {
+        return [window, file = ExportFile::propertyListIn(path)] {
+            if (window && window->isVisible())
+                window->updateImportWindow(file);
+        };
+    });
 }
 
 void ScratchpadController::updateImportWindow(const QVariant &file)

@@ -1,5 +1,7 @@
 #include "Platform/Linux/LinuxThreads.h"
 
+#include "Platform/Machine.h"
+
 #include <algorithm>
 #include <chrono>
 #include <condition_variable>
@@ -15,13 +17,22 @@ struct LinuxThreads::State {
     std::mutex mutex;
     std::condition_variable changed;
     int threads = 0;
+    int readers = 0; ///< which are no threads to wait for
     bool hasEnded = false;
 };
 
 namespace
 {
 thread_local bool isOurThread = false;
+
+constexpr std::chrono::milliseconds longestReading{250}; ///< after the end
+
+void setName(const QString &name)
+{
+    constexpr int longestName = 15;
+    ::pthread_setname_np(::pthread_self(), name.left(longestName).toUtf8().constData());
 }
+} // namespace
 
 LinuxThreads::LinuxThreads() : state_(std::make_shared<State>()) {}
 
@@ -31,6 +42,7 @@ LinuxThreads::~LinuxThreads()
     state_->hasEnded = true;
     state_->changed.notify_all();
     state_->changed.wait(lock, [this] { return state_->threads == 0; });
+    state_->changed.wait_for(lock, longestReading, [this] { return state_->readers == 0; });
 }
 
 void LinuxThreads::start(const QString &name, std::function<void()> body)
@@ -40,12 +52,28 @@ void LinuxThreads::start(const QString &name, std::function<void()> body)
         ++state_->threads;
     }
     std::thread([state = state_, name, body = std::move(body)] {
-        constexpr int longestName = 15;
-        ::pthread_setname_np(::pthread_self(), name.left(longestName).toUtf8().constData());
+        setName(name);
         isOurThread = true;
         body();
         const std::lock_guard lock(state->mutex);
         --state->threads;
+        state->changed.notify_all();
+    }).detach();
+}
+
+void LinuxThreads::read(const QString &name, std::function<Call()> read)
+{
+    {
+        const std::lock_guard lock(state_->mutex);
+        ++state_->readers;
+    }
+    std::thread([state = state_, name, read = std::move(read)] {
+        setName(name);
+        Call call = read();
+        const std::lock_guard lock(state->mutex);
+        if (!state->hasEnded)
+            Machine::current().mainLoop().callLater(std::move(call));
+        --state->readers;
         state->changed.notify_all();
     }).detach();
 }

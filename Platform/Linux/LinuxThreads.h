@@ -15,6 +15,7 @@ public:
     ~LinuxThreads() override;
 
     void start(const QString &name, std::function<void()> body) override;
+    void read(const QString &name, std::function<Call()> read) override;
     void raise(Signal &signal) override;
     bool wait(Signal &signal, double seconds) override;
 

@@ -1,3 +1,5 @@
+#include <sys/stat.h>
+
 #include "Editor/WholeEditor.h"
 
 TEST_F(WholeEditor, AUserBuildsAPageTriesItAndFindsItAgain)
@@ -183,6 +185,19 @@ TEST_F(WholeEditor, TheHelperStepsBackAndTakesOverAndNoKeyStaysHeld)
     ASSERT_NO_FATAL_FAILURE(expectNewProgrammingRuns());
     ASSERT_NO_FATAL_FAILURE(startEditor());
     AWAIT(!isHeld(XK_F7));
+}
+
+/// Nothing ever writes to the pipe: whoever opens it waits as for a file on a network share that hangs.
+TEST_F(WholeEditor, EndsWhileItWaitsForAFileToImport)
+{
+    storeProgramming("page Keys");
+    const QString file = Folders::home() + "/Stuck.gantx";
+    ASSERT_EQ(::mkfifo(qPrintable(file), 0600), 0);
+    ASSERT_NO_FATAL_FAILURE(startEditor());
+    EXPECT_TRUE(Program(editorProgram, {file}).endsWell());
+    AWAIT(shown().size() == 2);
+    editor->terminate();
+    EXPECT_TRUE(editor->endsWell());
 }
 
 TEST_F(WholeEditor, RunsOnceAndStartsAndStopsTheHelper)

@@ -4,8 +4,14 @@
 #include "Support/TestMachine.h"
 
 #include <QCoreApplication>
+#include <QFile>
+#include <QTemporaryDir>
 
 #include <gtest/gtest.h>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 using namespace Platform;
 
@@ -69,4 +75,30 @@ TEST(Threads, OfThisMachineStayInTheirWaitWhenItEnds)
     }
     isAfterTheEnd = true;
     EXPECT_EQ(turns, 100);
+}
+
+TEST(Threads, ThatReadAFileThatHangsDoNotHoldUpTheEnd)
+{
+    int argc = 0;
+    const QCoreApplication application(argc, nullptr);
+    const QTemporaryDir folder;
+    const QByteArray pipe = QFile::encodeName(folder.filePath("pipe"));
+    ASSERT_EQ(::mkfifo(pipe.constData(), 0600), 0);
+    bool hasRead = false;
+    {
+        LinuxMachine machine;
+        machine.threads().read("Quick", [&]() -> Threads::Call {
+            return [&] {
+                hasRead = true;
+                machine.mainLoop().stop();
+            };
+        });
+        machine.mainLoop().run();
+        machine.threads().read("Stuck", [pipe]() -> Threads::Call {
+            ::close(::open(pipe.constData(), O_RDONLY));
+            return [] { std::abort(); };
+        });
+    }
+    EXPECT_TRUE(hasRead);
+    ::close(::open(pipe.constData(), O_WRONLY)); // now it comes back
 }

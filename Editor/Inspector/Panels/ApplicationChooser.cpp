@@ -75,21 +75,18 @@ void ApplicationChooser::updateMenu()
 
 void ApplicationChooser::lookUp(const QList<QUrl> &resources)
 {
-    Machine &machine = Machine::current();
-    machine.threads().start("Applications", [resources, &machine, self = std::weak_ptr(self_)] {
+    const Launcher &launcher = Machine::current().launcher();
+    Machine::current().threads().read("Applications", [resources, &launcher, self = std::weak_ptr(self_)] {
         QHash<QUrl, RemoteResourceInfo> found;
         for (const QUrl &resource : resources)
-            found[resource] = {isApplicationFile(resource.toLocalFile()),
-                               machine.launcher().applicationsFor(resource)};
-        if (self.expired())
-            return;
-        machine.mainLoop().callLater([self, found] {
+            found[resource] = {isApplicationFile(resource.toLocalFile()), launcher.applicationsFor(resource)};
+        return [self, found] {
             if (const auto chooser = self.lock()) {
                 (*chooser)->isLookingUp_ = false;
                 (*chooser)->finderItemInfoCache_.insert(found);
                 (*chooser)->updateMenu();
             }
-        });
+        };
     });
 }
 

@@ -1,7 +1,6 @@
 #include "Editor/Inspector/Panels/SoundMenu.h"
 
 #include "Platform/Machine.h"
-#include "Platform/MainLoop.h"
 #include "Platform/Sounds.h"
 #include "Platform/Threads.h"
 #include "Programming/Output/BeepElement.h"
@@ -34,7 +33,7 @@ void take(const Folders &folders)
     post(Forms::ChoicesChanged);
 }
 
-void search()
+Threads::Call search()
 {
     using enum Sounds::Place;
     constexpr struct {
@@ -45,7 +44,7 @@ void search()
     for (const auto &[place, heading] : places)
         if (const QStringList paths = Machine::current().sounds().soundsIn(place); !paths.isEmpty())
             folders.emplace_back(heading, paths);
-    Machine::current().mainLoop().callLater([folders] { take(folders); });
+    return [folders] { take(folders); };
 }
 
 } // namespace
@@ -53,7 +52,7 @@ void search()
 std::vector<Choice> SoundMenu::choices(const Forms::Values &)
 {
     if (static bool hasSearched = false; !std::exchange(hasSearched, true))
-        Machine::current().threads().start("Sounds", search);
+        Machine::current().threads().read("Sounds", search);
     std::vector<Choice> all{
         {BeepElement::noSoundURL, "None"}, {}, {BeepElement::systemSoundURL, "System Alert Sound"}};
     all.insert(all.end(), installed.begin(), installed.end());
