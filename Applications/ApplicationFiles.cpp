@@ -21,19 +21,6 @@ QString withoutLinks(const QString &path)
     return resolved.isEmpty() ? QDir::cleanPath(path) : resolved;
 }
 
-bool isInsideWineskin(const QString &resolved)
-{
-    return folderOf(resolved).endsWith("/wswine.bundle/bin", Qt::CaseInsensitive);
-}
-
-QString applicationOf(const QString &resolved)
-{
-    if (isInsideWineskin(resolved))
-        return vxw_enclosingAppBundleURL(resolved);
-    const QString folder = folderOf(resolved);
-    return folder.endsWith(programFolder) ? folder.chopped(qstrlen(programFolder)) : resolved;
-}
-
 Platform::DesktopEntries &desktopEntries()
 {
     static Platform::DesktopEntries entries(
@@ -60,18 +47,37 @@ QString effectiveURLForExecutableURL(const QString &executable)
 {
     // Desktop files are often links whose targets move with every update.
     return hasSuffix(executable, "desktop") ? QDir::cleanPath(executable)
-                                            : applicationOf(withoutLinks(executable));
+                                            : applicationOfProgram(withoutLinks(executable));
+}
+
+ApplicationFile applicationFile(const QString &path)
+{
+    ApplicationFile file{effectiveURLForExecutableURL(path), defaultStyleForURL(path)};
+    if (const auto entry = hasSuffix(path, "desktop")
+                               ? Platform::readDesktopEntry(path, Platform::Unlisted::Too)
+                               : std::nullopt) {
+        file.programs = Platform::runningNames(*entry);
+        file.needsOptions = entry->needsOptions;
+    }
+    return file;
+}
+
+QString applicationOfProgram(const QString &executable)
+{
+    if (isWineskinExecutableURL(executable))
+        return vxw_enclosingAppBundleURL(executable);
+    const QString folder = folderOf(executable);
+    return folder.endsWith(programFolder) ? folder.chopped(qstrlen(programFolder)) : executable;
 }
 
 bool executableURLMatchesTargetURL(const QString &executable, const QString &target)
 {
     if (executable == target)
         return true;
-    const QString resolved = withoutLinks(executable);
-    const QString effective = applicationOf(resolved);
-    if (isInsideWineskin(resolved))
-        return effective == target;
-    return isSameFileName(effective, target) ||
+    const QString application = applicationOfProgram(executable);
+    if (isWineskinExecutableURL(executable))
+        return application == target;
+    return isSameFileName(application, target) ||
            folderOf(executable).endsWith('/' + fileName(target) + programFolder, Qt::CaseInsensitive);
 }
 
@@ -80,12 +86,12 @@ bool isSameFileName(const QString &path, const QString &other)
     return isSame(fileName(path), fileName(other));
 }
 
-bool isJavaExecutableURL(const QString &path)
-{
-    return withoutLinks(path).endsWith("/java", Qt::CaseInsensitive);
-}
+bool isJavaExecutableURL(const QString &path) { return isSameFileName(path, "java"); }
 
-bool isWineskinExecutableURL(const QString &path) { return isInsideWineskin(withoutLinks(path)); }
+bool isWineskinExecutableURL(const QString &path)
+{
+    return folderOf(path).endsWith("/wswine.bundle/bin", Qt::CaseInsensitive);
+}
 
 QString vxw_enclosingAppBundleURL(const QString &path)
 {
@@ -111,7 +117,7 @@ QString applicationIconForURL(const QString &path)
                                ? Platform::readDesktopEntry(path, Platform::Unlisted::Too)
                                : std::nullopt)
         return entry->icon;
-    const Platform::DesktopEntry *entry = desktopEntries().entryFor(path, {});
+    const Platform::DesktopEntry *entry = desktopEntries().entryForProgram(path);
     return entry ? entry->icon : QString();
 }
 
@@ -129,10 +135,6 @@ std::vector<Platform::DesktopEntry> installedApplications()
 
 bool entryStartsProgram(const QString &path, const QString &executable)
 {
-    const auto entry =
-        hasSuffix(path, "desktop") ? Platform::readDesktopEntry(path, Platform::Unlisted::Too) : std::nullopt;
-    if (!entry || entry->program.isEmpty())
-        return false;
-    const QString found = QStandardPaths::findExecutable(entry->program);
-    return executableURLMatchesTargetURL(found.isEmpty() ? entry->program : found, withoutLinks(executable));
+    const ApplicationFile file = applicationFile(path);
+    return !file.needsOptions && file.programs.contains(fileName(executable).toLower());
 }

@@ -13,15 +13,30 @@ ApplicationStyle defaultStyleForURL(const QString &path);
 
 /// The application that the program belongs to, with symbolic links resolved.
 QString effectiveURLForExecutableURL(const QString &executable);
+
+/// What must be known of an application's file to recognise it while it runs.
+struct ApplicationFile {
+    QString URL = {};
+    ApplicationStyle style = ApplicationStyle::Unknown;
+    QStringList programs = {}; ///< the names of what a desktop file starts, in small letters
+    bool needsOptions = false; ///< so it is only a part of that program
+};
+ApplicationFile applicationFile(const QString &path);
+
+/// These take the path of a program that runs, which has no links, and leave its file alone: that can lie on
+/// a network share that hangs.
+QString applicationOfProgram(const QString &executable);
 /// Applications match by their names, wherever they are installed.
 bool executableURLMatchesTargetURL(const QString &executable, const QString &target);
-
-bool isSameFileName(const QString &path, const QString &other);
-
 /// The Java runtime, which runs programs of others.
 bool isJavaExecutableURL(const QString &path);
 /// A Windows program inside an application that was wrapped around it.
 bool isWineskinExecutableURL(const QString &path);
+/// Whether the first is a desktop file whose command is just that program. It is not where the program is a
+/// runtime, such as python3, which runs the applications of many.
+bool entryStartsProgram(const QString &entry, const QString &executable);
+
+bool isSameFileName(const QString &path, const QString &other);
 /// The innermost folder "Name.app" around the file, or the path itself.
 QString vxw_enclosingAppBundleURL(const QString &path);
 
@@ -32,6 +47,3 @@ QString applicationIconForURL(const QString &path);
 
 /// Those of the desktop's menus. The user's own entries hide the system's.
 std::vector<Platform::DesktopEntry> installedApplications();
-/// Whether the first is a desktop file whose command is just that program. It is not where the program is a
-/// runtime, such as python3, which runs the applications of many.
-bool entryStartsProgram(const QString &entry, const QString &executable);

@@ -3,7 +3,10 @@
 #include "Applications/ProcessMonitor.h"
 #include "Basics/Localizers.h"
 #include "Platform/Machine.h"
+#include "Platform/ReadInTime.h"
 #include "Platform/TextFormat.h"
+
+#include <QFileInfo>
 
 #include <algorithm>
 
@@ -92,7 +95,9 @@ std::shared_ptr<ProcessInfo> ProcessInfo::processInfoWithRunningApplication(cons
         return nullptr;
 
     const auto info = std::make_shared<ProcessInfo>();
-    info->URL_ = effectiveURLForExecutableURL(executable);
+    const QString program = applicationOfProgram(executable);
+    info->file_ = program == executable ? ApplicationFile{program, ApplicationStyle::Executable}
+                                        : applicationFile(program);
     info->displayName_ = application->name;
     const bool isJava = isJavaExecutableURL(executable);
     if (const Application launcher = isJava ? javaLauncher(*application) : nullptr) {
@@ -101,15 +106,16 @@ std::shared_ptr<ProcessInfo> ProcessInfo::processInfoWithRunningApplication(cons
         info->displayName_ = formatted("%@ (Java)", application->name);
     } else if (isWineskin) {
         info->style_ = qint64(ApplicationStyle::Wineskin);
-        if (info->URL_.endsWith(".app", Qt::CaseInsensitive))
-            info->displayName_ = applicationNameForURL(info->URL_);
+        if (info->URL().endsWith(".app", Qt::CaseInsensitive))
+            info->displayName_ = applicationNameForURL(info->URL());
     } else {
-        // All the programs of a runtime share its file, but some have a desktop file of their own.
+        // All the programs of a runtime share its file, and all parts of an office program, but some have a
+        // desktop file of their own.
         const QString &bundle = application->bundle;
         if (!bundle.isEmpty() &&
             (isJava || (bundle.endsWith(".desktop") && !entryStartsProgram(bundle, executable))))
-            info->URL_ = application->bundle;
-        info->style_ = qint64(defaultStyleForURL(info->URL_));
+            info->file_ = applicationFile(bundle);
+        info->style_ = qint64(info->file_.style);
     }
     info->follow(application);
     return info;
@@ -124,7 +130,7 @@ std::shared_ptr<ProcessInfo> ProcessInfo::processInfoWithPath(const QString &pat
 std::shared_ptr<ProcessInfo> ProcessInfo::copy() const
 {
     const auto info = std::make_shared<ProcessInfo>();
-    info->URL_ = URL_;
+    info->file_ = file_;
     info->displayName_ = displayName_;
     info->style_ = style_;
     info->reference_ = reference_;
@@ -140,11 +146,11 @@ bool ProcessInfo::initWithDictionary(const QVariantMap &dictionary)
 {
     if (!PropertyHolder::initWithDictionary(dictionary))
         return false;
-    if (!URL_.isEmpty()) {
+    if (!URL().isEmpty()) {
         if (!dictionary.contains("Style"))
-            style_ = qint64(defaultStyleForURL(dictionary["Path"].toString()));
+            style_ = qint64(file_.style);
         if (!dictionary.contains("DisplayName"))
-            displayName_ = applicationNameForURL(URL_);
+            displayName_ = applicationNameForURL(URL());
     }
     locateRunningApplication();
     return true;
@@ -152,8 +158,9 @@ bool ProcessInfo::initWithDictionary(const QVariantMap &dictionary)
 
 bool ProcessInfo::readPath(const QVariant &path)
 {
-    if (path.toString() != placeholderPath)
-        URL_ = effectiveURLForExecutableURL(path.toString());
+    const QString given = path.toString();
+    if (given != placeholderPath)
+        file_ = readInTime([given] { return applicationFile(given); }, {given});
     return true;
 }
 
@@ -166,8 +173,8 @@ bool ProcessInfo::readReference(const QVariant &reference)
 QVariantMap ProcessInfo::dictRepresentation() const
 {
     QVariantMap dictionary{{"Layer", targetLayer_}};
-    if (!URL_.isEmpty()) {
-        dictionary["Path"] = URL_;
+    if (!URL().isEmpty()) {
+        dictionary["Path"] = URL();
         dictionary["Style"] = style_;
         if (style() == ApplicationStyle::Java)
             dictionary["Reference"] = reference_;
@@ -183,11 +190,11 @@ QString ProcessInfo::description() const
     const char *layerName = layer ? layer->name : "";
     switch (style()) {
     case ApplicationStyle::Java:
-        return formatted("%@ via \"%@\" (%@)", URL_, reference_[javaBundleName].toString(), layerName);
+        return formatted("%@ via \"%@\" (%@)", URL(), reference_[javaBundleName].toString(), layerName);
     case ApplicationStyle::Wineskin:
-        return formatted("%@ [Wineskin-wrapped] (%@)", URL_, layerName);
+        return formatted("%@ [Wineskin-wrapped] (%@)", URL(), layerName);
     default:
-        return formatted("%@ (%@)", URL_, layerName);
+        return formatted("%@ (%@)", URL(), layerName);
     }
 }
 
@@ -198,7 +205,7 @@ bool ProcessInfo::isCopyOfProcessInfo(const ProcessInfo &other) const
 
 bool ProcessInfo::matchesApplication(const RunningApplication &application) const
 {
-    if (URL_.isEmpty() ||
+    if (URL().isEmpty() ||
         (style() == ApplicationStyle::Wineskin && !isWineskinExecutableURL(application.executable)))
         return false;
     if (style() == ApplicationStyle::Java && isJavaExecutableURL(application.executable)) {
@@ -208,8 +215,9 @@ bool ProcessInfo::matchesApplication(const RunningApplication &application) cons
                parent->bundleName.compare(reference_[javaBundleName].toString(), Qt::CaseInsensitive) == 0 &&
                executableURLMatchesTargetURL(parent->executable, reference_[javaParentPath].toString());
     }
-    return executableURLMatchesTargetURL(application.executable, URL_) ||
-           (!application.bundle.isEmpty() && isSameFileName(application.bundle, URL_));
+    return executableURLMatchesTargetURL(application.executable, URL()) ||
+           (!application.bundle.isEmpty() && isSameFileName(application.bundle, URL())) ||
+           file_.programs.contains(QFileInfo(application.executable).fileName().toLower());
 }
 
 void ProcessInfo::locateRunningApplication()
@@ -242,11 +250,22 @@ void ProcessInfo::recalculateTargetLayerSatisfied()
 {
     if (!application_)
         processLayer_ = ProcessLayer::NotRunning;
-    else if (application_ == Machine::current().applications().front())
+    else if (isInFront())
         processLayer_ = ProcessLayer::Foreground;
     else
         processLayer_ = ProcessLayer::Background;
     updateLayerSatisfiedFlag();
+}
+
+/// One run of a program can be several applications. A desktop file is the one that the windows name, and
+/// where they name none, that of its program.
+bool ProcessInfo::isInFront() const
+{
+    const Application front = Machine::current().applications().front();
+    if (!front || front->run != application_->run)
+        return false;
+    return !URL().endsWith(".desktop") || isSameFileName(front->bundle, URL()) ||
+           (!front->isNamedByWindows && !file_.programs.isEmpty() && !file_.needsOptions);
 }
 
 void ProcessInfo::setTargetLayer(qint64 layer)
@@ -258,9 +277,10 @@ void ProcessInfo::setTargetLayer(qint64 layer)
 void ProcessInfo::updateLayerSatisfiedFlag()
 {
     const Layer *layer = layerWithNumber(targetLayer_);
-    // What is in front has a window, and the desktop tells of those.
+    using enum RunningApplications::Programs;
     const bool isAboutFront = targetLayer_ == Foreground || targetLayer_ == NotForeground;
-    interest_ = layer && !isAboutFront ? Machine::current().applications().lookForHidden() : nullptr;
+    if (layer && !URL().isEmpty())
+        interest_ = Machine::current().applications().follow(isAboutFront ? WithWindows : All);
     const bool isSatisfied = layer && layer->isSatisfied[int(processLayer_) - int(ProcessLayer::Foreground)];
     if (isSatisfied == targetLayerSatisfied_)
         return;

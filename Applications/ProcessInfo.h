@@ -43,11 +43,11 @@ public:
     QString description() const override;
 
     /// Equal requirements name the same application, copies want it at the same layer too.
-    bool isEqual(const ProcessInfo &other) const { return URL_ == other.URL_; }
+    bool isEqual(const ProcessInfo &other) const { return URL() == other.URL(); }
     bool isCopyOfProcessInfo(const ProcessInfo &other) const;
 
     /// The path of the application; empty without one.
-    const QString &URL() const { return URL_; }
+    const QString &URL() const { return file_.URL; }
     const QString &displayName() const { return displayName_; }
     ApplicationStyle style() const { return ApplicationStyle(style_); }
     qint64 targetLayer() const { return targetLayer_; }
@@ -70,10 +70,11 @@ private:
 
     void locateRunningApplication();
     void follow(const Platform::Application &application);
+    bool isInFront() const;
     void frontApplicationChanged(const Platform::Application &front);
     void updateLayerSatisfiedFlag();
 
-    QString URL_;
+    ApplicationFile file_;
     QString displayName_;
     qint64 style_ = 0;
     QVariantMap reference_; ///< of a Java program: the application that launched the runtime
@@ -81,6 +82,6 @@ private:
     ProcessLayer processLayer_ = ProcessLayer::NotRunning;
     bool targetLayerSatisfied_ = false;
     Platform::Application application_;
-    std::shared_ptr<void> interest_; ///< in programs without windows
+    std::shared_ptr<void> interest_; ///< in running programs
     Platform::Observations observations_;
 };

@@ -133,6 +133,7 @@ GantrixHelper::~GantrixHelper()
 {
     observations_.clear();
     CorvaneController::sharedInstance().stop();
+    OwnPrograms::withdraw();
 }
 
 int GantrixHelper::run()
@@ -153,8 +154,9 @@ int GantrixHelper::run()
     const LocalCallServer server(socketPath(),
                                  [&helper](const QByteArray &call) { return answer(helper, call); });
     whenDevicesAreKnown([&helper] {
-        const bool isEmpty = helper.active() && RootGroup::defaultRootGroup()->children().empty();
-        for (const QString &problem : problems(!isEmpty))
+        if (!helper.active())
+            return; // the editor has the devices
+        for (const QString &problem : problems(!RootGroup::defaultRootGroup()->children().empty()))
             logLine(problem);
     });
     return Machine::current().mainLoop().run();
@@ -178,17 +180,8 @@ int GantrixHelper::check()
     return Machine::current().mainLoop().run();
 }
 
-void GantrixHelper::followState()
-{
-    // Blocks that are being loaded look for applications, which leads here again.
-    if (++changesToFollow_ > 1)
-        return;
-    for (; changesToFollow_ > 0; --changesToFollow_)
-        takeState();
-}
-
 /// Only one program can have the devices, and the editor comes first. It may have changed all that is stored.
-void GantrixHelper::takeState()
+void GantrixHelper::followState()
 {
     CorvaneController &engine = CorvaneController::sharedInstance();
     const Session &session = Machine::current().session();

@@ -37,11 +37,9 @@ public:
 
 private:
     void followState();
-    void takeState();
     void stepBack();
 
     enum { Idle, Running, Suspended } state_ = Idle;
-    int changesToFollow_ = 0;
     Platform::Observations observations_;
 };
 

@@ -13,11 +13,12 @@ namespace Platform
 /// How a program shows itself: with windows, only beside those of others, or not at all.
 enum class ActivationPolicy { Regular, Accessory, Prohibited };
 
-/// One run of a program. Two are the same run when they are the same object.
+/// What users take for an application, from its start to its end. Two are the same when they are the same
+/// object.
 struct RunningApplication {
     qint64 processId = 0;
     qint64 parentProcessId = 0;
-    QString executable = {}; ///< the path of its program
+    QString executable = {}; ///< the path of its program, without links
     QString name = {};       ///< as users know it
     ActivationPolicy activationPolicy = ActivationPolicy::Regular;
 
@@ -26,6 +27,11 @@ struct RunningApplication {
     QString bundle = {};
     QString bundleIdentifier = {};
     QString bundleName = {}; ///< the same in every language
+    /// Otherwise the bundle is one of those that start the program.
+    bool isNamedByWindows = false;
+
+    /// The same for all applications that one run of a program is.
+    qint64 run = 0;
 };
 
 using Application = std::shared_ptr<const RunningApplication>;
@@ -47,17 +53,22 @@ public:
     const Application &front() const { return front_; }
     Application withProcessId(qint64 processId) const;
 
-    /// Some desktops don't tell when programs without windows come and go. While anyone holds what this
-    /// answers, they are looked for.
-    virtual std::shared_ptr<void> lookForHidden() { return nullptr; }
+    enum class Programs { WithWindows, All };
+    /// Those of other makers are followed while anyone holds what this answers. Some desktops don't tell when
+    /// programs without windows come and go, which costs time to find out.
+    virtual std::shared_ptr<void> follow(Programs) { return nullptr; }
+    /// Whether what is told now was so already when someone began to follow it, and is no news.
+    bool isCatchingUp() const { return isCatchingUp_; }
 
 protected:
     void setAll(Applications applications);
     void setFront(Application application);
+    void setCatchingUp(bool isCatchingUp) { isCatchingUp_ = isCatchingUp; }
 
 private:
     Applications all_;
     Application front_;
+    bool isCatchingUp_ = false;
 };
 
 } // namespace Platform

@@ -17,9 +17,15 @@ namespace
 
 QString fileName(const QString &path) { return path.section('/', -1); }
 
-/// The program that a command starts, unless it needs to be told more than options: "sh -c …" and "python3 …"
-/// start any application.
-QString programOf(const QString &command)
+struct Started {
+    QString program;
+    bool isScript = false;
+    bool needsOptions = false;
+};
+
+/// What a command starts, unless it needs to be told more than options or a script: "sh -c …" starts
+/// anything.
+Started startedBy(const QString &command)
 {
     QStringList words = QProcess::splitCommand(command);
     if (!words.isEmpty() && fileName(words.first()) == "env") {
@@ -27,13 +33,28 @@ QString programOf(const QString &command)
         words.erase(words.begin(),
                     std::ranges::find_if(words, [](const auto &word) { return !word.contains('='); }));
     }
+    words.removeIf([](const auto &word) { return word.startsWith('%') || word.startsWith('@'); });
     if (words.isEmpty())
         return {};
     const QString program = words.takeFirst();
-    const bool isEnough = std::ranges::all_of(words, [](const auto &word) {
-        return word.startsWith('-') || word.startsWith('%') || word.startsWith('@');
-    });
-    return isEnough ? program : QString();
+    const auto told = std::ranges::find_if(words, [](const auto &word) { return !word.startsWith('-'); });
+    if (told == words.end())
+        return {program, false, !words.isEmpty()};
+    const bool isScript = told->startsWith('/') && !told->endsWith(".jar") && *told == words.last();
+    return isScript ? Started{*told, true} : Started{};
+}
+
+QString resolved(const QString &program)
+{
+    const QString found = QStandardPaths::findExecutable(program);
+    return QFileInfo(found.isEmpty() ? program : found).canonicalFilePath();
+}
+
+bool isShellScript(const QString &path)
+{
+    QFile file(path);
+    const QByteArray line = file.open(QFile::ReadOnly) ? file.readLine(100) : QByteArray();
+    return line.startsWith("#!") && line.simplified().split(' ').first().endsWith("sh");
 }
 
 } // namespace
@@ -66,16 +87,29 @@ std::optional<DesktopEntry> readDesktopEntry(const QString &path, Unlisted unlis
         return {};
     const QString locale = QLocale().name();
     const QString nameInLanguage = values.value("Name[" + locale.section('_', 0, 0) + "]", name);
+    const Started started = startedBy(values.value("Exec"));
     return DesktopEntry{.path = path,
                         .identifier = QFileInfo(path).completeBaseName(),
                         .name = name,
                         .localizedName = values.value("Name[" + locale + "]", nameInLanguage),
                         .windowClass = values.value("StartupWMClass"),
-                        .program = programOf(values.value("Exec")),
+                        .program = started.program,
+                        .isScript = started.isScript,
+                        .needsOptions = started.needsOptions,
                         .icon = values.value("Icon"),
                         .command = values.value("Exec"),
                         .mimeTypes = values.value("MimeType").split(';', Qt::SkipEmptyParts),
                         .needsTerminal = values.value("Terminal") == "true"};
+}
+
+/// Commands are often links to a program of another name, such as that of its version. Those of snaps all
+/// lead to the one that runs them.
+QStringList runningNames(const DesktopEntry &entry)
+{
+    if (entry.program.isEmpty())
+        return {};
+    const QStringList names{fileName(entry.program).toLower(), fileName(resolved(entry.program)).toLower()};
+    return names.last().isEmpty() || names.last() == "snap" ? names.first(1) : names;
 }
 
 /// On some file systems every file may be executed, so what it holds counts too.
@@ -97,16 +131,10 @@ void DesktopEntries::readAgainWhenChanged()
         versions << QFileInfo(folder).lastModified();
     if (versions == readVersions_)
         return;
+    *this = DesktopEntries(folders_);
     readVersions_ = versions;
-    entries_.clear();
-    byWindowClass_.clear();
-    byProgram_.clear();
 
     // What comes first holds: users put their own entries before those of the system.
-    const auto add = [this](QHash<QString, size_t> &entries, const QString &key) {
-        if (!key.isEmpty() && !entries.contains(key.toLower()))
-            entries.insert(key.toLower(), entries_.size() - 1);
-    };
     for (const QString &folder : folders_) {
         QStringList paths;
         for (QDirIterator files(folder, {"*.desktop"}, QDir::Files, QDirIterator::Subdirectories);
@@ -117,17 +145,32 @@ void DesktopEntries::readAgainWhenChanged()
             const auto entry = readDesktopEntry(path);
             if (!entry)
                 continue;
+            for (const QString &name : {entry->windowClass, entry->identifier})
+                if (!name.isEmpty() && !byWindowClass_.contains(name.toLower()))
+                    byWindowClass_.insert(name.toLower(), entries_.size());
             entries_.push_back(*entry);
-            add(byWindowClass_, entry->windowClass);
-            add(byWindowClass_, entry->identifier);
-            if (entry->program.isEmpty())
-                continue;
-            add(byProgram_, fileName(entry->program));
-            // Commands are often links to a program of another name, such as that of its version.
-            add(byProgram_,
-                fileName(QFileInfo(QStandardPaths::findExecutable(entry->program)).canonicalFilePath()));
         }
     }
+    for (const bool needsOptions : {false, true})
+        for (size_t number = 0; number < entries_.size(); ++number)
+            if (entries_[number].needsOptions == needsOptions)
+                addProgram(number);
+}
+
+void DesktopEntries::addProgram(size_t number)
+{
+    const DesktopEntry &entry = entries_[number];
+    for (const QString &name : runningNames(entry))
+        if (!byProgram_.contains(name))
+            byProgram_.insert(name, number);
+    if (entry.isScript)
+        scripts_ << entry.program;
+    // The folder of a command that is for all has programs of others too.
+    static const QStringList folders = qEnvironmentVariable("PATH").split(':');
+    const QString program = resolved(entry.program);
+    const QString folder = program.section('/', 0, -2);
+    if (!folder.isEmpty() && !folders.contains(folder) && isShellScript(program))
+        scriptsByFolder_.insert(folder, program);
 }
 
 const std::vector<DesktopEntry> &DesktopEntries::all()
@@ -136,14 +179,32 @@ const std::vector<DesktopEntry> &DesktopEntries::all()
     return entries_;
 }
 
-const DesktopEntry *DesktopEntries::entryFor(const QString &executable, const QString &windowClass)
+const DesktopEntry *DesktopEntries::entryForWindow(const QStringList &names)
 {
     readAgainWhenChanged();
-    if (const auto found = byWindowClass_.constFind(windowClass.toLower()); found != byWindowClass_.cend())
-        return &entries_[*found];
-    if (const auto found = byProgram_.constFind(fileName(executable).toLower()); found != byProgram_.cend())
-        return &entries_[*found];
+    for (const QString &name : names)
+        if (const auto found = byWindowClass_.constFind(name.toLower()); found != byWindowClass_.cend())
+            return &entries_[*found];
     return nullptr;
+}
+
+const DesktopEntry *DesktopEntries::entryForProgram(const QString &executable)
+{
+    readAgainWhenChanged();
+    const auto found = byProgram_.constFind(fileName(executable).toLower());
+    return found == byProgram_.cend() ? nullptr : &entries_[*found];
+}
+
+QString DesktopEntries::startedProgram(const QString &executable)
+{
+    return entryForProgram(executable) ? executable
+                                       : scriptsByFolder_.value(executable.section('/', 0, -2), executable);
+}
+
+const QSet<QString> &DesktopEntries::scripts()
+{
+    readAgainWhenChanged();
+    return scripts_;
 }
 
 } // namespace Platform

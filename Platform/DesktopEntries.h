@@ -2,6 +2,7 @@
 
 #include <QDateTime>
 #include <QHash>
+#include <QSet>
 #include <QStringList>
 
 #include <optional>
@@ -17,7 +18,9 @@ struct DesktopEntry {
     QString name;          ///< in English
     QString localizedName; ///< in the user's language
     QString windowClass;   ///< what its windows say, where that is not the identifier
-    QString program;       ///< empty when that alone would not start the application
+    QString program;       ///< or the script that an interpreter is given; empty where more is needed
+    bool isScript;         ///< of the interpreter that the command names
+    bool needsOptions;     ///< so it is only a part of what the program is
     QString icon;          ///< a name in the icon theme, or a path
     QString command;       ///< with its places for files and addresses
     QStringList mimeTypes; ///< what it can open
@@ -30,6 +33,8 @@ enum class Unlisted { Not, Too };
 std::optional<DesktopEntry> readDesktopEntry(const QString &path, Unlisted unlisted = Unlisted::Not);
 /// The keys and values under "[group]" in a file of the desktop's form.
 QHash<QString, QString> readDesktopGroup(const QString &path, const QString &group);
+/// The names, in small letters, that the entry's program may have when it runs.
+QStringList runningNames(const DesktopEntry &entry);
 /// A desktop file, or a program.
 bool isApplicationFile(const QString &path);
 
@@ -41,17 +46,29 @@ public:
 
     /// In the order of the folders. Good until the next call.
     const std::vector<DesktopEntry> &all();
-    /// The entry that a running program belongs to, or null. Good until the next call.
-    const DesktopEntry *entryFor(const QString &executable, const QString &windowClass);
+    /// The one that a window names, of which it may do so in several ways, the surest first; or null. Good
+    /// until the next call.
+    const DesktopEntry *entryForWindow(const QStringList &names);
+    /// The one that starts the program, if there is one that needs no options then that; or null. Good until
+    /// the next call.
+    const DesktopEntry *entryForProgram(const QString &executable);
+    /// What the user started when this runs: the script beside it for one of the programs that an entry's
+    /// script runs, as office programs do, else the program itself.
+    QString startedProgram(const QString &executable);
+    /// The scripts that entries give to an interpreter.
+    const QSet<QString> &scripts();
 
 private:
     void readAgainWhenChanged();
+    void addProgram(size_t number);
 
     QStringList folders_;
     QList<QDateTime> readVersions_; ///< when each folder had last been changed
     std::vector<DesktopEntry> entries_;
     QHash<QString, size_t> byWindowClass_;
     QHash<QString, size_t> byProgram_;
+    QHash<QString, QString> scriptsByFolder_;
+    QSet<QString> scripts_;
 };
 
 } // namespace Platform

@@ -6,12 +6,14 @@
 #include <QDir>
 
 #include <fcntl.h>
+#include <sys/inotify.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <cstring>
 #include <mutex>
+#include <utility>
 
 namespace Platform::OwnPrograms
 {
@@ -20,18 +22,14 @@ namespace
 {
 
 /// A process loses its lock when it closes the file, also one that it opened a second time.
-QString ownPath;
-std::mutex ownPathMutex;
-
-struct flock wholeFile()
-{
-    struct flock lock {
-    };
-    lock.l_type = F_WRLCK;
-    return lock;
-}
-
-} // namespace
+struct Announcement {
+    QString path;
+    int files[2] = {-1, -1};
+};
+Announcement own;
+/// Those of other programs stay open: opening them tells everyone to look again.
+std::map<QString, int> opened;
+std::mutex mutex;
 
 QString folder()
 {
@@ -40,37 +38,101 @@ QString folder()
     return path;
 }
 
+int openFile(const QString &path, int flags)
+{
+    return ::open(QFile::encodeName(path).constData(), flags | O_CLOEXEC, 0600);
+}
+
+struct flock wholeFile(int type)
+{
+    struct flock lock {
+    };
+    lock.l_type = short(type);
+    return lock;
+}
+
+/// The other process that has a lock on the file, or 0.
+qint64 holderOf(int file)
+{
+    struct flock lock = wholeFile(F_WRLCK);
+    return ::fcntl(file, F_GETLK, &lock) == 0 && lock.l_type != F_UNLCK ? lock.l_pid : 0;
+}
+
+} // namespace
+
 bool announce(const QString &identifier)
 {
-    const std::lock_guard guard(ownPathMutex);
+    const std::lock_guard guard(mutex);
     const QString path = folder() + '/' + identifier;
-    const int file = ::open(QFile::encodeName(path).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-    struct flock lock = wholeFile();
-    if (file >= 0 && ::fcntl(file, F_SETLK, &lock) == 0) {
-        ownPath = path;
-        ::futimens(file, nullptr); // those who watch the folder look again, now that the lock is there
+    int file = openFile(path, O_RDWR | O_CREAT);
+    struct flock lock = wholeFile(F_WRLCK);
+    // A disk that has become read-only allows only locks that several may have.
+    if (file < 0) {
+        file = openFile(path, O_RDONLY);
+        lock = wholeFile(F_RDLCK);
+    }
+    const bool isTaken = file >= 0 && holderOf(file);
+    if (file >= 0 && !isTaken && ::fcntl(file, F_SETLK, &lock) == 0) {
+        // Whoever watches the folder hears that a file is opened, and looks again now that the lock is there.
+        own = {path, {file, openFile(path, O_RDONLY)}};
         return true;
     }
-    // A folder that can't be written is no reason not to run.
-    const bool isTaken = file >= 0 && (errno == EAGAIN || errno == EACCES);
-    if (!isTaken)
+    // A folder that can't be used is no reason not to run.
+    const bool wasTaken = isTaken || (file >= 0 && (errno == EAGAIN || errno == EACCES));
+    if (!wasTaken)
         logFailed("fcntl", formatted("%@: %s", path, std::strerror(errno)));
     ::close(file);
-    return !isTaken;
+    return !wasTaken;
+}
+
+void withdraw()
+{
+    const std::lock_guard guard(mutex);
+    for (const int file : std::exchange(own, {}).files)
+        ::close(file);
 }
 
 std::map<qint64, QString> others()
 {
-    const std::lock_guard guard(ownPathMutex);
+    const std::lock_guard guard(mutex);
     std::map<qint64, QString> identifiers;
     for (const QFileInfo &each : QDir(folder()).entryInfoList(QDir::Files)) {
-        QFile file(each.filePath());
-        struct flock lock = wholeFile();
-        if (each.filePath() != ownPath && file.open(QFile::ReadOnly) &&
-            ::fcntl(file.handle(), F_GETLK, &lock) == 0 && lock.l_type != F_UNLCK)
-            identifiers[lock.l_pid] = each.fileName();
+        const QString path = each.filePath();
+        if (path == own.path)
+            continue;
+        int &file = opened.try_emplace(path, -1).first->second;
+        if (struct stat status{}; ::fstat(file, &status) != 0 || status.st_nlink == 0) {
+            ::close(file);
+            file = openFile(path, O_RDONLY);
+        }
+        if (const qint64 process = holderOf(file))
+            identifiers[process] = each.fileName();
     }
     return identifiers;
+}
+
+Watch::Watch(std::function<void()> changed) : events_(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC))
+{
+    ::inotify_add_watch(events_, QFile::encodeName(folder()).constData(), IN_OPEN | IN_CLOSE);
+    notifier_ = std::make_unique<QSocketNotifier>(events_, QSocketNotifier::Read);
+    QObject::connect(notifier_.get(), &QSocketNotifier::activated, [this, changed = std::move(changed)] {
+        alignas(inotify_event) char events[4096];
+        bool isOfFile = false; // looking into the folder opens that
+        for (ssize_t length = 0; (length = ::read(events_, events, sizeof(events))) > 0;)
+            for (ssize_t i = 0; i < length;) {
+                const auto *event = reinterpret_cast<const inotify_event *>(events + i);
+                isOfFile |= !(event->mask & IN_ISDIR);
+                i += ssize_t(sizeof(inotify_event) + event->len);
+            }
+        if (isOfFile)
+            changed();
+    });
+}
+
+Watch::~Watch()
+{
+    notifier_.reset();
+    ::close(events_);
 }
 
 } // namespace Platform::OwnPrograms

@@ -98,6 +98,11 @@ const Scenario::Command Scenario::commands[] = {
      &Scenario::sendReport},
     {"wait", "SECONDS", "Lets time pass.", &Scenario::wait},
     {"launch", "PATH [IDENTIFIER]", "Starts an application.", &Scenario::launch},
+    {"window", "PATH DESKTOP-FILE",
+     "A running application shows its first window as the application of that desktop file, as each part of "
+     "an "
+     "office program does. \"front\" then takes that file.",
+     &Scenario::showWindow},
     {"quit", "PATH", "", &Scenario::quit},
     {"front", "PATH", "Brings a running application to the front.", &Scenario::bringToFront},
     {"scripts", "RESULT [SECONDS] [EXIT-CODE]",
@@ -453,6 +458,11 @@ Application Scenario::application(const QString &path) const
 void Scenario::launch(const Words &words)
 {
     machine_.applications().launch(textOf(words[0]), {.bundleIdentifier = words.value(1)});
+}
+
+void Scenario::showWindow(const Words &words)
+{
+    machine_.applications().show(application(textOf(words[0])), textOf(words[1]));
 }
 
 void Scenario::quit(const Words &words) { machine_.applications().quit(application(textOf(words[0]))); }

@@ -56,6 +56,7 @@ private:
     void sendReport(const Words &words);
     void wait(const Words &words);
     void launch(const Words &words);
+    void showWindow(const Words &words);
     void quit(const Words &words);
     void bringToFront(const Words &words);
     void answerScripts(const Words &words);

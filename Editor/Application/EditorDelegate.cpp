@@ -34,6 +34,7 @@
 #include "Peribus/Peribus.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
+#include "Platform/OwnPrograms.h"
 #include "Programming/Tree/ProgrammingDocument.h"
 #include "Programming/Tree/RootGroup.h"
 
@@ -94,14 +95,15 @@ EditorDelegate::~EditorDelegate()
     mainWindow_->storeWindowState();
     for (const auto &windows : toolWindows_)
         windows->store();
+    KnownDevicesController::sharedController().writeToFileIfNeeded();
+    CorvaneController::sharedInstance().stop();
+    CorvanePrefs::sharedPrefs().writeToDiskIfNeeded();
+    OwnPrograms::withdraw(); // the windowless program takes over, whatever the windows still wait for
+
     toolWindows_.clear();
     mainWindow_.reset();
     Commands::withdraw(
         {Command::LoadDriver, Command::Save, Command::Quit, Command::Undo, Command::Redo, Command::About});
-
-    KnownDevicesController::sharedController().writeToFileIfNeeded();
-    CorvaneController::sharedInstance().stop();
-    CorvanePrefs::sharedPrefs().writeToDiskIfNeeded();
 }
 
 // Start

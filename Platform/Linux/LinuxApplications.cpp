@@ -1,15 +1,13 @@
 #include "Platform/Linux/LinuxApplications.h"
 
-#include "Platform/DesktopEntries.h"
-#include "Platform/Linux/LinuxProcesses.h"
-#include "Platform/Linux/X11Windows.h"
-#include "Platform/OwnPrograms.h"
+#include "Platform/Linux/LinuxPrograms.h"
 
-#include <QCoreApplication>
+#include <QDeadlineTimer>
+#include <QFile>
 #include <QFileInfo>
-#include <QFileSystemWatcher>
 #include <QSocketNotifier>
 #include <QStandardPaths>
+#include <QThread>
 #include <QTimer>
 
 #include <algorithm>
@@ -24,6 +22,7 @@ namespace
 {
 
 constexpr std::chrono::seconds timeBetweenLooks{2};
+constexpr std::chrono::milliseconds longestEnd{250};
 
 /// Tells the end of a process, and closes its file when it goes.
 class ProcessEnd : public QSocketNotifier
@@ -48,192 +47,197 @@ public:
     using Changed = std::function<void(const Applications &, const Application &inFront)>;
     explicit Watcher(Changed changed);
 
+    /// Of programs that started after that moment it tells only the next time.
+    void read(qint64 lastTick = std::numeric_limits<qint64>::max());
+    /// Looks for programs without windows while the interest lives.
     void lookWhileAlive(const std::weak_ptr<void> &interest);
 
 private:
-    /// A process that has shown a window.
-    struct Shown {
-        QString windowClass;
-        std::unique_ptr<QSocketNotifier> end;
-        Application application;
-    };
-
     void readWindows();
-    void readProcesses();
-    void takeOwnPrograms(std::vector<LinuxProcess> &processes, Applications &applications);
-    void tell(const Applications &applications);
-    Application makeApplication(const LinuxProcess &process);
+    void tell();
     std::unique_ptr<QSocketNotifier> watchEnd(qint64 processId);
 
     Changed changed_;
     Applications all_;
+    Applications told_;
     Application front_;
     LinuxProcesses processes_;
-    DesktopEntries entries_{QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation)};
-    std::map<LinuxProgram, Application> programs_;
-    std::map<qint64, Shown> shown_; ///< by the number of the process
-    std::map<qint64, Shown> own_;   ///< the other programs of our product, whose end is watched in any case
-    QFileSystemWatcher announcements_;
+    LinuxPrograms programs_{QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation)};
+    LinuxPrograms::Windows shown_; ///< also those that are closed, until their process ends
+    std::map<qint64, std::unique_ptr<QSocketNotifier>> ends_;
     X11Windows windows_{[this] { readWindows(); }};
     std::weak_ptr<void> interest_;
     QTimer nextLook_;
 };
 
-LinuxApplications::LinuxApplications()
-{
-    thread_.setObjectName("Applications");
-    onThread_.moveToThread(&thread_);
-    thread_.start();
-    const auto changed = [this](const Applications &applications, const Application &inFront) {
-        QMetaObject::invokeMethod(
-            &onMainThread_, [=, this] { take(applications, inFront); }, Qt::QueuedConnection);
-    };
-    QMetaObject::invokeMethod(
-        &onThread_, [&] { watcher_ = std::make_unique<Watcher>(changed); }, Qt::BlockingQueuedConnection);
-    QCoreApplication::sendPostedEvents(&onMainThread_);
-}
+struct LinuxApplications::Thread {
+    QThread thread;
+    QObject onThread; ///< what is sent to it runs there
+    std::unique_ptr<Watcher> watcher;
+    std::atomic<bool> isLeftBehind = false;
+
+    void tell(QObject &onMainThread, const std::function<void()> &call) const
+    {
+        if (!isLeftBehind)
+            QMetaObject::invokeMethod(&onMainThread, call, Qt::QueuedConnection);
+    }
+};
+
+LinuxApplications::LinuxApplications() { takeOwnPrograms(); }
 
 LinuxApplications::~LinuxApplications()
 {
-    QMetaObject::invokeMethod(
-        &onThread_, [this] { watcher_.reset(); }, Qt::BlockingQueuedConnection);
-    thread_.quit();
-    thread_.wait();
+    if (!thread_)
+        return;
+    thread_->isLeftBehind = true;
+    QMetaObject::invokeMethod(&thread_->onThread, [thread = thread_] {
+        thread->watcher.reset();
+        thread->thread.quit();
+    });
+    // It may be waiting for a file that never comes.
+    if (thread_->thread.wait(QDeadlineTimer(longestEnd)))
+        delete thread_;
 }
 
-std::shared_ptr<void> LinuxApplications::lookForHidden()
+std::shared_ptr<void> LinuxApplications::follow(Programs programs)
 {
-    if (const auto interest = interest_.lock())
-        return interest;
-    const auto interest = std::make_shared<int>();
-    interest_ = interest;
-    QMetaObject::invokeMethod(&onThread_, [this, weak = interest_] { watcher_->lookWhileAlive(weak); });
-    return interest;
+    std::weak_ptr<void> &interest = interests_[size_t(programs)];
+    if (const auto known = interest.lock())
+        return known;
+    const auto held = std::make_shared<int>();
+    interest = held;
+    if (programs == Programs::WithWindows && thread_)
+        return held; // the X server tells of them from the first time on
+
+    if (!thread_)
+        startThread();
+    ++questions_;
+    setCatchingUp(true);
+    QMetaObject::invokeMethod(&thread_->onThread, [=, this, thread = thread_, asked = nowInTicks()] {
+        if (programs == Programs::All)
+            thread->watcher->lookWhileAlive(interest);
+        thread->watcher->read(asked);
+        thread->tell(onMainThread_, [this] { setCatchingUp(--questions_ > 0); });
+        thread->watcher->read(); // and what has happened since
+    });
+    return held;
+}
+
+void LinuxApplications::startThread()
+{
+    thread_ = new Thread;
+    thread_->thread.setObjectName("Applications");
+    thread_->onThread.moveToThread(&thread_->thread);
+    thread_->thread.start();
+    QMetaObject::invokeMethod(&thread_->onThread, [this, thread = thread_] {
+        const auto changed = [this, thread](const Applications &applications, const Application &inFront) {
+            thread->tell(onMainThread_, [=, this] { take(applications, inFront); });
+        };
+        thread->watcher = std::make_unique<Watcher>(changed);
+    });
 }
 
 void LinuxApplications::take(const Applications &applications, const Application &inFront)
 {
-    if (applications != all())
-        setAll(applications);
+    others_ = applications;
+    tell();
     if (inFront != front())
         setFront(inFront);
 }
 
+/// They are known before they have a window, and whatever else has their name.
+void LinuxApplications::takeOwnPrograms()
+{
+    Applications own;
+    for (const auto &[processId, identifier] : OwnPrograms::others()) {
+        const auto known = std::ranges::find(own_, processId, &RunningApplication::processId);
+        if (known != own_.end()) {
+            own.push_back(*known);
+            continue;
+        }
+        const QString executable = QFile::symLinkTarget(QString("/proc/%1/exe").arg(processId));
+        own.push_back(std::make_shared<const RunningApplication>(
+            RunningApplication{.processId = processId,
+                               .executable = executable,
+                               .name = QFileInfo(executable).fileName(),
+                               .activationPolicy = ActivationPolicy::Prohibited,
+                               .bundleIdentifier = identifier,
+                               .run = processId}));
+    }
+    own_ = std::move(own);
+    tell();
+}
+
+void LinuxApplications::tell()
+{
+    Applications applications = own_;
+    for (const Application &other : others_)
+        if (std::ranges::find(own_, other->run, &RunningApplication::processId) == own_.end())
+            applications.push_back(other);
+    if (applications != all())
+        setAll(std::move(applications));
+}
+
 LinuxApplications::Watcher::Watcher(Changed changed) : changed_(std::move(changed))
 {
-    announcements_.addPath(OwnPrograms::folder());
-    QObject::connect(&announcements_, &QFileSystemWatcher::directoryChanged, [this] { readProcesses(); });
     QObject::connect(&nextLook_, &QTimer::timeout, [this] {
         if (interest_.expired())
             nextLook_.stop();
         else
-            readProcesses();
+            read();
     });
-    readProcesses();
 }
 
 void LinuxApplications::Watcher::lookWhileAlive(const std::weak_ptr<void> &interest)
 {
     interest_ = interest;
     nextLook_.start(timeBetweenLooks);
-    readProcesses();
 }
 
-/// Windows change often, and reading all processes takes a while: only a program's first window is worth it.
+/// Windows change often, and reading all processes takes a while: only what a program shows for the first
+/// time is worth it.
 void LinuxApplications::Watcher::readWindows()
 {
-    const auto isKnown = [this](const X11Windows::Window &window) {
-        return shown_.contains(window.processId);
-    };
+    const auto isKnown = [this](const X11Windows::Window &window) { return shown_.contains(window); };
     if (std::ranges::all_of(windows_.all(), isKnown))
-        tell(all_);
+        tell();
     else
-        readProcesses();
+        read();
 }
 
-void LinuxApplications::Watcher::readProcesses()
+void LinuxApplications::Watcher::read(qint64 lastTick)
 {
-    for (const auto &[processId, windowClass] : windows_.all()) {
-        if (shown_.contains(processId))
+    const std::vector<X11Windows::Window> windows = windows_.all();
+    for (const X11Windows::Window &window : windows) {
+        shown_.try_emplace(window);
+        if (ends_.contains(window.processId))
             continue;
-        shown_[processId] = {windowClass, watchEnd(processId), nullptr};
-        processes_.forget(processId); // a script may have handed it over to another
+        ends_[window.processId] = watchEnd(window.processId);
+        processes_.forget(window.processId); // a script may have handed it over to another
     }
-    std::vector<LinuxProcess> processes = processes_.read();
-    std::erase_if(shown_, [&](const auto &shown) {
-        return !std::ranges::binary_search(processes, shown.first, {}, &LinuxProcess::processId);
-    });
-    for (LinuxProcess &process : processes) {
-        const auto shown = shown_.find(process.processId);
-        process.hasWindows = shown != shown_.end();
-        process.windowClass = process.hasWindows ? shown->second.windowClass : QString();
-    }
-
-    std::map<LinuxProgram, Application> programs;
-    Applications applications;
-    takeOwnPrograms(processes, applications);
-    for (const auto &[program, process] : applicationsAmong(processes)) {
-        const auto known = programs_.find(program);
-        applications.push_back(known == programs_.end() ? makeApplication(process) : known->second);
-        programs.emplace(program, applications.back());
-    }
-    programs_ = std::move(programs);
-    for (const LinuxProcess &process : processes) {
-        if (process.hasWindows)
-            shown_[process.processId].application = programs_[programOf(process)];
-    }
-    tell(applications);
+    std::vector<LinuxProcess> processes = processes_.read(programs_.scripts());
+    const auto hasEnded = [&](qint64 processId) {
+        return !std::ranges::binary_search(processes, processId, {}, &LinuxProcess::processId) &&
+               std::ranges::find(windows, processId, &X11Windows::Window::processId) == windows.end();
+    };
+    std::erase_if(shown_, [&](const auto &shown) { return hasEnded(shown.first.processId); });
+    std::erase_if(ends_, [&](const auto &end) { return hasEnded(end.first); });
+    for (auto &[window, application] : shown_)
+        application = nullptr;
+    std::erase_if(processes, [=](const LinuxProcess &process) { return process.startTick > lastTick; });
+    all_ = programs_.applicationsOf(processes, shown_);
+    tell();
 }
 
-/// They are applications of their own, whatever else has their name, and the same with and without windows.
-void LinuxApplications::Watcher::takeOwnPrograms(std::vector<LinuxProcess> &processes,
-                                                 Applications &applications)
+void LinuxApplications::Watcher::tell()
 {
-    const std::map<qint64, QString> identifiers = OwnPrograms::others();
-    std::erase_if(own_, [&](const auto &own) { return !identifiers.contains(own.first); });
-    for (const auto &[processId, identifier] : identifiers) {
-        const auto process = std::ranges::find(processes, processId, &LinuxProcess::processId);
-        if (process == processes.end())
-            continue;
-        Shown &own = own_[processId];
-        if (!own.application) {
-            RunningApplication application = *makeApplication(*process);
-            application.bundleIdentifier = identifier;
-            own = {{}, watchEnd(processId), std::make_shared<const RunningApplication>(application)};
-        }
-        applications.push_back(own.application);
-        if (process->hasWindows)
-            shown_[processId].application = own.application;
-        processes.erase(process);
-    }
-}
-
-void LinuxApplications::Watcher::tell(const Applications &applications)
-{
-    const auto active = shown_.find(windows_.activeProcess());
-    const Application inFront = active == shown_.end() ? nullptr : active->second.application;
-    if (applications == all_ && inFront == front_)
+    const auto active = shown_.find(windows_.active());
+    const Application inFront = active == shown_.end() ? nullptr : active->second;
+    if (all_ == told_ && inFront == front_)
         return;
-    all_ = applications;
+    told_ = all_;
     front_ = inFront;
     changed_(all_, front_);
-}
-
-Application LinuxApplications::Watcher::makeApplication(const LinuxProcess &process)
-{
-    RunningApplication application{.processId = process.processId,
-                                   .parentProcessId = process.parentProcessId,
-                                   .executable = process.executable,
-                                   .name = QFileInfo(process.executable).fileName(),
-                                   .activationPolicy = process.hasWindows ? ActivationPolicy::Regular
-                                                                          : ActivationPolicy::Prohibited};
-    if (const DesktopEntry *entry = entries_.entryFor(process.executable, process.windowClass)) {
-        application.name = entry->localizedName;
-        application.bundle = entry->path;
-        application.bundleIdentifier = entry->identifier;
-        application.bundleName = entry->name;
-    }
-    return std::make_shared<const RunningApplication>(std::move(application));
 }
 
 std::unique_ptr<QSocketNotifier> LinuxApplications::Watcher::watchEnd(qint64 processId)
@@ -245,7 +249,7 @@ std::unique_ptr<QSocketNotifier> LinuxApplications::Watcher::watchEnd(qint64 pro
     QObject::connect(end.get(), &QSocketNotifier::activated, [this, notifier = end.get()] {
         notifier->setEnabled(false);
         QMetaObject::invokeMethod(
-            &nextLook_, [this] { readProcesses(); }, Qt::QueuedConnection);
+            &nextLook_, [this] { read(); }, Qt::QueuedConnection);
     });
     return end;
 }

@@ -1,8 +1,11 @@
 #pragma once
 
 #include "Platform/Applications.h"
+#include "Platform/OwnPrograms.h"
 
-#include <QThread>
+#include <QObject>
+
+#include <array>
 
 namespace Platform
 {
@@ -10,26 +13,33 @@ namespace Platform
 /// The user's programs. The X server tells when windows come, go or take the keyboard; a program that has
 /// shown a window remains one that users see until it ends. Without an X server no program is in front.
 ///
-/// Asking the server and reading processes and desktop files takes milliseconds, which no key may wait: a
-/// thread of its own does it, and the main thread hears only of changes.
+/// Asking the server and reading processes and desktop files takes milliseconds, which no key may wait, and
+/// on a network share that hangs for ever: a thread of its own does it, from the first question on, and the
+/// main thread hears only of changes. The other programs of our product are known at once.
 class LinuxApplications : public RunningApplications
 {
 public:
-    /// Returns when the programs that run now are known.
     LinuxApplications();
     ~LinuxApplications() override;
 
-    std::shared_ptr<void> lookForHidden() override;
+    std::shared_ptr<void> follow(Programs programs) override;
 
 private:
     class Watcher;
-    void take(const Applications &applications, const Application &inFront);
+    struct Thread;
 
-    QThread thread_;
-    QObject onThread_; ///< what is sent to it runs there
+    void startThread();
+    void takeOwnPrograms();
+    void take(const Applications &applications, const Application &inFront);
+    void tell();
+
+    OwnPrograms::Watch ownPrograms_{[this] { takeOwnPrograms(); }};
+    Applications own_;
+    Applications others_;
     QObject onMainThread_;
-    std::unique_ptr<Watcher> watcher_; ///< belongs to the thread
-    std::weak_ptr<void> interest_;
+    Thread *thread_ = nullptr;
+    std::array<std::weak_ptr<void>, 2> interests_; ///< in each kind of `Programs`
+    int questions_ = 0;                            ///< that the thread has yet to answer
 };
 
 } // namespace Platform

@@ -1,23 +1,23 @@
 #pragma once
 
+#include <QSet>
 #include <QString>
 
 #include <map>
 #include <optional>
-#include <tuple>
 #include <vector>
 
-/// What the system tells of processes, and what users take for applications.
 namespace Platform
 {
 
 struct LinuxProcess {
     qint64 processId = 0;
     qint64 parentProcessId = 0;
-    QString executable; ///< of a script its own file, not the interpreter's
-    bool hasWindows = false;
-    QString windowClass = {}; ///< the application that its windows say to belong to
+    QString executable;   ///< without links; of a script its own file, not the interpreter's
+    qint64 startTick = 0; ///< since the machine was started, as `nowInTicks`
 };
+
+qint64 nowInTicks();
 
 /// The processes whose program we may know, which are those of our user.
 class LinuxProcesses
@@ -26,8 +26,11 @@ public:
     explicit LinuxProcesses(const QString &folder = "/proc") : folder_(folder) {}
 
     /// In the order of their numbers. Of those that are known it only asks whether they still run the same
-    /// program.
-    std::vector<LinuxProcess> read();
+    /// program. The scripts given are taken for such whatever their first line says.
+    ///
+    /// A process or its script can be out of reach for ever, as on a network share that hangs. After a moment
+    /// it then counts as a run of its interpreter.
+    std::vector<LinuxProcess> read(const QSet<QString> &scripts = {});
     void forget(qint64 processId) { known_.erase(processId); }
 
 private:
@@ -40,23 +43,5 @@ private:
     QString folder_;
     std::map<qint64, Known> known_;
 };
-
-/// What makes processes one application.
-struct LinuxProgram {
-    QString name;
-    bool hasWindows;
-    QString windowClass; ///< tells the programs of an interpreter apart
-
-    bool operator<(const LinuxProgram &other) const
-    {
-        return std::tie(name, hasWindows, windowClass) <
-               std::tie(other.name, other.hasWindows, other.windowClass);
-    }
-};
-LinuxProgram programOf(const LinuxProcess &process);
-
-/// The applications, each with its first process. Programs run helpers of their own name, are started by
-/// scripts of that name, and many run anew for each window: to users all that is one application.
-std::map<LinuxProgram, LinuxProcess> applicationsAmong(const std::vector<LinuxProcess> &processes);
 
 } // namespace Platform

@@ -17,7 +17,7 @@ struct X11Windows::Parts {
     std::function<void()> changed;
     std::unique_ptr<X11Connection> connection = X11Connection::open();
     std::unique_ptr<QSocketNotifier> notifier;
-    std::map<::Window, X11Windows::Window> known; ///< what a window says of itself doesn't change
+    std::map<::Window, X11Windows::Window> known;
 
     const X11Windows::Window &window(::Window number);
     void readEvents();
@@ -41,15 +41,15 @@ qint64 processOf(Display *display, ::Window window)
     return std::max<qint64>(process, 0);
 }
 
-QString classOf(Display *display, ::Window window)
+QStringList namesOf(Display *display, ::Window window)
 {
     XClassHint hint{};
     if (!::XGetClassHint(display, window, &hint))
         return {};
-    const QString windowClass = QString::fromUtf8(hint.res_class);
+    const QStringList names{QString::fromUtf8(hint.res_class), QString::fromUtf8(hint.res_name)};
     ::XFree(hint.res_name);
     ::XFree(hint.res_class);
-    return windowClass;
+    return names;
 }
 
 } // namespace
@@ -57,19 +57,33 @@ QString classOf(Display *display, ::Window window)
 const X11Windows::Window &X11Windows::Parts::window(::Window number)
 {
     const auto [entry, isNew] = known.try_emplace(number);
-    if (isNew)
-        entry->second = {processOf(connection->display, number), classOf(connection->display, number)};
+    if (isNew) {
+        Display *display = connection->display;
+        ::XSelectInput(display, number, PropertyChangeMask);
+        entry->second = {processOf(display, number), namesOf(display, number)};
+        // The dialogs of an office program don't say to which of its parts they belong.
+        if (::Window owner = 0; ::XGetTransientForHint(display, number, &owner) && owner != number)
+            entry->second.names += namesOf(display, owner);
+    }
     return entry->second;
 }
 
 void X11Windows::Parts::readEvents()
 {
+    bool mayHaveChanged = connection->isLost;
     while (!connection->isLost && ::XPending(connection->display) > 0) {
         XEvent event;
         ::XNextEvent(connection->display, &event);
+        const bool isOfRoot = event.xany.window == connection->root;
+        // Some windows say what they are only when they have a document.
+        if (event.type == PropertyNotify && (isOfRoot || event.xproperty.atom == XA_WM_CLASS)) {
+            known.erase(event.xproperty.window);
+            mayHaveChanged = true;
+        }
     }
     notifier->setEnabled(!connection->isLost);
-    changed();
+    if (mayHaveChanged)
+        changed();
 }
 
 /// Events that came while we waited for an answer have been taken from the connection: nothing wakes us for
@@ -104,22 +118,20 @@ std::vector<X11Windows::Window> X11Windows::all()
         parts_->connection->property<::Window>(parts_->connection->root, "_NET_CLIENT_LIST", XA_WINDOW);
     std::erase_if(parts_->known,
                   [&](const auto &entry) { return std::ranges::count(numbers, entry.first) == 0; });
-    for (const ::Window number : numbers) {
-        if (const Window &window = parts_->window(number); window.processId > 0)
-            windows.push_back(window);
-    }
+    for (const ::Window number : numbers)
+        windows.push_back(parts_->window(number));
     parts_->readEventsLater();
     return windows;
 }
 
-qint64 X11Windows::activeProcess()
+X11Windows::Window X11Windows::active()
 {
     if (!parts_->connection)
-        return 0;
-    const ::Window active = parts_->connection->activeWindow();
-    const qint64 process = active ? parts_->window(active).processId : 0;
+        return {};
+    const ::Window number = parts_->connection->activeWindow();
+    const Window window = number ? parts_->window(number) : Window();
     parts_->readEventsLater();
-    return process;
+    return window;
 }
 
 } // namespace Platform

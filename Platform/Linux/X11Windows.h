@@ -1,9 +1,10 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 #include <functional>
 #include <memory>
+#include <tuple>
 #include <vector>
 
 namespace Platform
@@ -16,18 +17,23 @@ class X11Windows
 {
 public:
     struct Window {
-        qint64 processId = 0;
-        QString windowClass; ///< the application that it says to belong to
+        qint64 processId = 0;   ///< 0 for those of programs on other machines
+        QStringList names = {}; ///< of the application that it says to belong to, the surest first
+
+        bool operator<(const Window &other) const
+        {
+            return std::tie(processId, names) < std::tie(other.processId, other.names);
+        }
     };
 
-    /// Calls the function on the main loop when the windows may have changed.
+    /// Calls the function in the thread's event loop when the windows may have changed.
     explicit X11Windows(std::function<void()> changed);
     ~X11Windows();
 
-    /// None without a server, and none of programs on other machines.
+    /// None without a server.
     std::vector<Window> all();
-    /// 0 when no window has the keyboard.
-    qint64 activeProcess();
+    /// The one that has the keyboard.
+    Window active();
 
 private:
     struct Parts;

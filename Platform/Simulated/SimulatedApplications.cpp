@@ -10,6 +10,8 @@ Application SimulatedApplications::make(const QString &path, RunningApplication 
     const QFileInfo file(path);
     if (details.processId == 0)
         details.processId = ++lastProcessId_;
+    if (details.run == 0)
+        details.run = details.processId;
     if (details.name.isEmpty())
         details.name = file.completeBaseName();
     if (file.suffix() == "app") {
@@ -30,11 +32,26 @@ Application SimulatedApplications::launch(const QString &path, RunningApplicatio
     return application;
 }
 
+Application SimulatedApplications::show(const Application &application, const QString &desktopFile)
+{
+    return launch(application->executable,
+                  {.bundle = desktopFile, .isNamedByWindows = true, .run = application->run});
+}
+
 void SimulatedApplications::quit(const Application &application)
 {
-    replace({application}, {});
-    if (front() == application)
+    Applications gone = all();
+    std::erase_if(gone, [&](const Application &each) { return each->run != application->run; });
+    replace(gone, {});
+    if (front() && front()->run == application->run)
         setFront(nullptr);
+}
+
+void SimulatedApplications::catchUp(const std::function<void()> &change)
+{
+    setCatchingUp(true);
+    change();
+    setCatchingUp(false);
 }
 
 void SimulatedApplications::bringToFront(const Application &application) { setFront(application); }

@@ -1,5 +1,6 @@
 #include "Programming/Output/ApplicationElement.h"
 
+#include "Platform/Machine.h"
 #include "Programming/Page/PageController.h"
 
 using namespace Platform;
@@ -64,7 +65,11 @@ std::optional<qint32> ApplicationElement::newValue() const
 
 void ApplicationElement::followCondition()
 {
-    if (parent() && !isResetting_ && newValue() && requestPageUpdates(1, false))
+    if (!parent() || isResetting_ || !newValue())
+        return;
+    if (Machine::current().applications().isCatchingUp())
+        requestSettling(Cause::Control);
+    else if (requestPageUpdates(1, false))
         currentPageController()->updatePagesWithActionsEnabled(true);
 }
 

@@ -23,14 +23,13 @@ struct Tree {
     {
         for (const char *path :
              {"Name.app/Contents/MacOS/Program", "Tool.APP/Wineskin.app/wswine.bundle/bin/wine",
-              "Tool.APP/game.exe", "lib/tool-2", "lib/jvm/bin/java"}) {
+              "Tool.APP/game.exe", "lib/tool-2"}) {
             const QString file = at(path);
             QDir().mkpath(QFileInfo(file).path());
             QFile(file).open(QFile::WriteOnly);
         }
         QFile::link(at("lib/tool-2"), at("tool"));
         QFile::link(at("Name.app/Contents/MacOS/Program"), at("name"));
-        QFile::link(at("lib/jvm/bin/java"), at("runtime"));
         QFile editor(at("org.example.Editor.desktop"));
         editor.open(QFile::WriteOnly);
         editor.write("[Desktop Entry]\nType=Application\nName=Text Editor\nExec=editor\n");
@@ -63,7 +62,6 @@ TEST(ApplicationFiles, TellTheApplicationOfAProgram)
             << each.program;
         EXPECT_EQ(defaultStyleForURL(tree.at(each.program)), each.style) << each.program;
     }
-    EXPECT_TRUE(isJavaExecutableURL(tree.at("runtime")));
     EXPECT_EQ(vxw_enclosingAppBundleURL(tree.at("lib/tool-2")), tree.at("lib/tool-2"));
     EXPECT_EQ(vxw_enclosingAppBundleURL("/"), "/");
 }
@@ -242,16 +240,58 @@ TEST_F(ProcessInfoTest, FollowsAWrappedProgramToItsWindows)
     EXPECT_TRUE(read.targetLayerSatisfied());
 }
 
-TEST(ProcessInfo, HasProgramsLookedForOnlyWhenItIsNotAboutTheFront)
+TEST_F(ProcessInfoTest, KnowsWhichPartOfAProgramIsInFront)
 {
+    const Tree tree;
+    const auto add = [&](const QString &name, const QByteArray &command) {
+        QFile file(tree.at(name));
+        file.open(QFile::WriteOnly);
+        file.write("[Desktop Entry]\nType=Application\nName=A\nExec=" + command);
+        return tree.at(name);
+    };
+    const QString writer = add("writer.desktop", "office --writer %U");
+    const QString calc = add("calc.desktop", "office --calc %U");
+    const QString own = add("own.desktop", "office %U");
+    const QString program = "/opt/office";
+    const auto satisfied = [&](qint64 layer) {
+        QStringList names;
+        for (const QString &path : {writer, calc, own, program})
+            if (ProcessInfo::processInfoWithPath(path, layer)->targetLayerSatisfied())
+                names << QFileInfo(path).baseName();
+        return names.join(" ");
+    };
+    const Application office = applications.launch(program);
+    EXPECT_EQ(satisfied(ProcessInfo::Running), "writer calc own office");
+    const Application table = applications.show(office, "/usr/share/applications/calc.desktop");
+    applications.bringToFront(applications.show(office, "/usr/share/applications/writer.desktop"));
+    EXPECT_EQ(satisfied(ProcessInfo::Foreground), "writer office");
+    applications.bringToFront(table);
+    EXPECT_EQ(satisfied(ProcessInfo::Foreground), "calc office");
+    EXPECT_EQ(satisfied(ProcessInfo::Background), "writer own");
+    applications.bringToFront(office);
+    EXPECT_EQ(satisfied(ProcessInfo::Foreground), "own office") << "no entry is named";
+
+    const auto chosen = ProcessInfo::processInfoWithRunningApplication(
+        applications.launch(program, {.bundle = calc, .isNamedByWindows = true, .run = office->run}));
+    EXPECT_EQ(chosen->URL(), calc);
+    applications.quit(office);
+    EXPECT_EQ(satisfied(ProcessInfo::NotRunning), "writer calc own office");
+}
+
+TEST(ProcessInfo, HasProgramsFollowedThatItIsAbout)
+{
+    using enum RunningApplications::Programs;
     const SimulatedApplications &applications = testMachine().applications();
-    auto info = ProcessInfo::processInfoWithPath("/usr/bin/game", ProcessInfo::Foreground);
-    EXPECT_FALSE(applications.looksForHidden());
+    auto info = std::make_shared<ProcessInfo>();
+    EXPECT_FALSE(applications.isFollowed(WithWindows));
+    info = ProcessInfo::processInfoWithPath("/usr/bin/game", ProcessInfo::Foreground);
+    EXPECT_TRUE(applications.isFollowed(WithWindows));
+    EXPECT_FALSE(applications.isFollowed(All));
     info->setTargetLayer(ProcessInfo::NotRunning);
     info = info->copy();
-    EXPECT_TRUE(applications.looksForHidden());
+    EXPECT_TRUE(applications.isFollowed(All));
     info->setTargetLayer(ProcessInfo::NotForeground);
-    EXPECT_FALSE(applications.looksForHidden());
+    EXPECT_FALSE(applications.isFollowed(All));
 }
 
 } // namespace

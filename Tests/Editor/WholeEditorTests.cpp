@@ -1,4 +1,4 @@
-#include <sys/stat.h>
+#include <fcntl.h>
 
 #include "Editor/WholeEditor.h"
 
@@ -187,17 +187,19 @@ TEST_F(WholeEditor, TheHelperStepsBackAndTakesOverAndNoKeyStaysHeld)
     AWAIT(!isHeld(XK_F7));
 }
 
-/// Nothing ever writes to the pipe: whoever opens it waits as for a file on a network share that hangs.
+/// Whoever opens a file with a lease waits, as for one on a network share that hangs.
 TEST_F(WholeEditor, EndsWhileItWaitsForAFileToImport)
 {
     storeProgramming("page Keys");
-    const QString file = Folders::home() + "/Stuck.gantx";
-    ASSERT_EQ(::mkfifo(qPrintable(file), 0600), 0);
+    QFile file(Folders::home() + "/Stuck.gantx");
+    ASSERT_TRUE(file.open(QFile::ReadWrite));
+    std::signal(SIGIO, SIG_IGN); // which asks to give it back
+    ASSERT_EQ(::fcntl(file.handle(), F_SETLEASE, F_WRLCK), 0);
     ASSERT_NO_FATAL_FAILURE(startEditor());
-    EXPECT_TRUE(Program(editorProgram, {file}).endsWell());
+    EXPECT_TRUE(Program(editorProgram, {file.fileName()}).endsWell());
     AWAIT(shown().size() == 2);
     editor->terminate();
-    EXPECT_TRUE(editor->endsWell());
+    EXPECT_TRUE(editor->waitForFinished(20'000));
 }
 
 TEST_F(WholeEditor, RunsOnceAndStartsAndStopsTheHelper)

@@ -4,6 +4,7 @@
 #include "Basics/CorvanePrefs.h"
 #include "Engine/CorvaneController.h"
 #include "Platform/Folders.h"
+#include "Platform/OwnPrograms.h"
 #include "Platform/PropertyLists/PropertyList.h"
 #include "Programming/Tree/RootGroup.h"
 #include "Support/TestMachine.h"
@@ -194,6 +195,42 @@ TEST(GantrixHelper, ReadsTheProgrammingOnceForEachStart)
     first.end();
     HelperProcess next;
     EXPECT_TRUE(waitUntilActive());
+    next.terminate();
+    EXPECT_EQ(next.end(), 0);
+}
+
+/// The file of a running program can't be written, like all files of a disk that has become read-only.
+TEST(GantrixHelper, StepsBackAlsoWhereTheEditorCanWriteNothing)
+{
+    savePages({"a"});
+    HelperProcess helper;
+    ASSERT_TRUE(waitUntilActive());
+    const QString file = Folders::running() + '/' + editorIdentifier;
+    ASSERT_TRUE(QFile::copy("/bin/sleep", file));
+    QProcess program;
+    program.start(file, {"100"});
+    ASSERT_TRUE(program.waitForStarted());
+
+    ASSERT_TRUE(OwnPrograms::announce(editorIdentifier));
+    const QDeadlineTimer end(20'000);
+    while (GantrixHelperService::active() != false && !end.hasExpired())
+        ;
+    EXPECT_EQ(GantrixHelperService::active(), false);
+    // It starts while the editor is open.
+    helper.terminate();
+    EXPECT_EQ(helper.end(), 0);
+    const QString log = Folders::logs() + "/Gantrix Helper.log";
+    QFile::remove(log);
+    HelperProcess next;
+    while (GantrixHelperService::active() != false && !end.hasExpired())
+        ;
+    EXPECT_EQ(GantrixHelperService::active(), false);
+    EXPECT_THAT(contentsOf(log), testing::Not(HasSubstr("plugged in")));
+
+    OwnPrograms::withdraw();
+    EXPECT_TRUE(waitUntilActive());
+    program.kill();
+    program.waitForFinished();
     next.terminate();
     EXPECT_EQ(next.end(), 0);
 }

@@ -168,7 +168,8 @@ public:
         list_->setRows(std::move(rows));
         if (!isEnabled())
             list_->select({});
-        interest_ = isEnabled() ? Machine::current().applications().lookForHidden() : nullptr;
+        interest_ = isEnabled() ? Machine::current().applications().follow(RunningApplications::Programs::All)
+                                : nullptr;
         remark_->setVisible(needsFront && desktopHidesWindows());
     }
 

@@ -1,6 +1,6 @@
 #include "Platform/DesktopEntries.h"
 #include "Platform/Linux/LinuxMachine.h"
-#include "Platform/Linux/LinuxProcesses.h"
+#include "Platform/Linux/LinuxPrograms.h"
 #include "Support/XServer.h"
 
 #include <QCoreApplication>
@@ -62,19 +62,25 @@ TEST(LinuxProcesses, AreReadWithTheScriptsThatInterpretersRun)
     files.write("self/stat", "");
     ASSERT_EQ(::mkfifo(qPrintable(files.path("pipe")), 0600), 0); // whoever opens it waits
     add("7", "cat", "/opt/cat", QByteArray("cat\0", 4) + files.path("pipe").toUtf8());
+    add("9", "stuck", "/opt/stuck", "");
+    QFile::remove(files.path("9/cmdline"));
+    ASSERT_EQ(::mkfifo(qPrintable(files.path("9/cmdline")), 0600), 0);
+    files.write("plain.py", "print()");
+    add("10", "python", "/opt/python", QByteArray("python\0", 7) + files.path("plain.py").toUtf8());
 
     LinuxProcesses processes(files.folder.path());
     const auto found = [&] {
         QStringList lines;
-        for (const LinuxProcess &process : processes.read())
+        for (const LinuxProcess &process : processes.read({files.path("plain.py")}))
             lines << QString("%1 %2 %3")
                          .arg(process.processId)
                          .arg(process.parentProcessId)
                          .arg(process.executable);
         return lines;
     };
-    EXPECT_THAT(found(), ElementsAre("3 7 " + files.path("tool"), "4 7 " + shell, "5 7 /opt/updated",
-                                     "7 7 /opt/cat", "20 7 /opt/a) R 9 (b"));
+    EXPECT_THAT(found(),
+                ElementsAre("3 7 " + files.path("tool"), "4 7 " + shell, "5 7 /opt/updated", "7 7 /opt/cat",
+                            "9 0 /opt/stuck", "10 7 " + files.path("plain.py"), "20 7 /opt/a) R 9 (b"));
 
     add("4", "tool", shell, QByteArray("sh\0", 3) + tool);
     EXPECT_THAT(found(), testing::Contains("4 7 " + files.path("tool"))) << "it was caught as it started";
@@ -85,57 +91,93 @@ TEST(LinuxProcesses, AreReadWithTheScriptsThatInterpretersRun)
     add("7", "other", "/opt/other", "");
     add("8", "new", "/opt/new", "");
     EXPECT_THAT(found(), ElementsAre("3 7 " + files.path("tool"), "4 7 " + files.path("tool"),
-                                     "5 7 /opt/updated", "7 7 /opt/other", "8 7 /opt/new"));
+                                     "5 7 /opt/updated", "7 7 /opt/other", "8 7 /opt/new", "9 0 /opt/stuck",
+                                     "10 7 " + files.path("plain.py")));
 }
 
-TEST(LinuxProcesses, OfOneProgramAreOneApplication)
+void addEntry(const Files &files, const QString &name, const QByteArray &lines)
 {
-    const struct {
-        const char *what;
-        std::vector<LinuxProcess> processes;
-        std::vector<qint64> applications;
-    } cases[] = {
-        {"helpers of a browser", {{2, 1, "/b/browser"}, {3, 2, "/b/zygote"}, {4, 3, "/b/browser"}}, {2, 3}},
-        {"a script that starts the program", {{2, 1, "/bin/Player"}, {3, 2, "/opt/player", true}}, {3}},
-        {"a run for each window",
-         {{2, 1, "/b/term", true, "T"}, {3, 2, "/b/sh"}, {4, 3, "/b/term", true, "T"}},
-         {3, 2}},
-        {"programs of an interpreter", {{2, 1, "/b/java", true, "A"}, {3, 1, "/b/java", true, "B"}}, {2, 3}},
-    };
-    for (const auto &each : cases) {
-        std::vector<qint64> applications;
-        for (const auto &[program, process] : applicationsAmong(each.processes))
-            applications.push_back(process.processId);
-        EXPECT_EQ(applications, each.applications) << each.what;
-    }
+    files.write(name, "# comment\n[Desktop Entry]\nType=Application\n" + lines +
+                          "\n[Desktop Action new]\nName=New Window\n");
 }
 
-TEST(DesktopEntries, AreFoundByWindowClassOrProgram)
+TEST(LinuxPrograms, AreApplicationsFromTheirFirstProcessToTheEndOfTheirLast)
 {
     const Files files;
-    const auto add = [&](const QString &name, const QByteArray &lines) {
-        files.write(name, "# comment\n[Desktop Entry]\nType=Application\n" + lines +
-                              "\n[Desktop Action new]\nName=New Window\n");
+    files.write("office/start", "#!/bin/sh\n");
+    const QString office = files.path("office/");
+    const QByteArray startsOffice = "\nExec=" + office.toUtf8() + "start ";
+    addEntry(files, "entries/calc.desktop",
+             "Name=Calc\nStartupWMClass=office-calc" + startsOffice + "--calc");
+    addEntry(files, "entries/office.desktop", "Name=Office" + startsOffice + "%U");
+    addEntry(files, "entries/writer.desktop",
+             "Name=Writer\nStartupWMClass=office-writer" + startsOffice + "--writer");
+    addEntry(files, "entries/org.example.pad-settings.desktop", "Name=Pad Settings\nExec=pad --preferences");
+    addEntry(files, "entries/org.example.pad.desktop", "Name=Pad\nExec=pad %U");
+    addEntry(files, "entries/one.desktop", "Name=One\nExec=python3 /opt/one.py");
+    addEntry(files, "entries/two.desktop", "Name=Two\nExec=/usr/bin/env python3 -E /opt/two.py %F");
+
+    LinuxPrograms programs({files.path("entries")});
+    EXPECT_EQ(programs.scripts(), QSet<QString>({"/opt/one.py", "/opt/two.py"}));
+    Applications running;
+    // Each application with the moment at which it came, which is the same as long as it is the same object.
+    std::map<Application, int> moments;
+    int moment = 0;
+    const auto applications = [&](const std::vector<LinuxProcess> &processes,
+                                  const std::vector<X11Windows::Window> &windows = {}) {
+        LinuxPrograms::Windows shown;
+        for (const auto &window : windows)
+            shown[window] = nullptr;
+        ++moment;
+        running = programs.applicationsOf(processes, shown);
+        QStringList lines;
+        for (const Application &each : running)
+            lines << QString("%1%2 %3")
+                         .arg(each->name, each->activationPolicy == ActivationPolicy::Regular ? "!" : "")
+                         .arg(moments.try_emplace(each, moment).first->second);
+        return lines.join(", ");
     };
+
+    const LinuxProcess pad{2, 1, "/usr/bin/pad"};
+    const LinuxProcess again{3, 1, "/usr/bin/Pad"};
+    EXPECT_EQ(applications({pad}), "Pad 1");
+    EXPECT_EQ(applications({pad, again}, {{2, {"Pad"}}}), "Pad 1, Pad! 2");
+    EXPECT_EQ(applications({again}, {{2, {"Pad"}}, {3, {"Pad"}}}), "Pad 1, Pad! 2");
+    EXPECT_EQ(applications({}), "");
+
+    const LinuxProcess start{4, 1, office + "start"};
+    const LinuxProcess splash{4, 1, office + "splash"};
+    const LinuxProcess program{5, 4, office + "program"};
+    EXPECT_EQ(applications({start}), "Office 5");
+    EXPECT_EQ(applications({splash, program}, {{4, {}}}), "program 6, splash 6, Office 5, Office! 6");
+    EXPECT_EQ(applications({program}, {{5, {"Office-Writer"}}, {5, {"Dialog", "", "office-calc"}}}),
+              "program 6, Office 5, Calc! 7, Writer! 7");
+    for (const Application &each : running)
+        EXPECT_EQ(each->run, 4) << qPrintable(each->name);
+
+    EXPECT_EQ(applications({{6, 1, "/opt/one.py"}, {7, 1, "/opt/two.py"}}, {{6, {"Tk"}}, {7, {"Tk"}}}),
+              "One 8, One! 8, Two 8, Two! 8");
+}
+
+TEST(DesktopEntries, AreFoundByWindowOrProgram)
+{
+    const Files files;
     QLocale::setDefault(QLocale("de_DE"));
-    add("own/org.example.Editor.desktop",
-        "Name=Text Editor\nName[de]=Texteditor\nExec=env A=b /usr/bin/editor --new %U");
-    add("all/org.example.Editor.desktop", "Name=Hidden by the user's own\nExec=editor");
-    add("all/Player.desktop", "Name=Player\nStartupWMClass=player-window\nExec=python3 /opt/player.py");
-    add("all/hidden.desktop", "Name=Hidden\nNoDisplay=true\nExec=hidden");
+    addEntry(files, "own/org.example.Editor.desktop",
+             "Name=Text Editor\nName[de]=Texteditor\nExec=env A=b /usr/bin/editor --new %U");
+    addEntry(files, "all/org.example.Editor.desktop", "Name=Hidden by the user's own\nExec=editor --new");
+    addEntry(files, "all/Player.desktop", "Name=Player\nStartupWMClass=player-window\nExec=sh -c player");
+    addEntry(files, "all/hidden.desktop", "Name=Hidden\nNoDisplay=true\nExec=hidden");
     DesktopEntries entries({files.path("own"), files.path("all")});
 
-    const auto nameFor = [&](const QString &executable, const QString &windowClass) {
-        const DesktopEntry *entry = entries.entryFor(executable, windowClass);
-        return entry ? entry->localizedName : QString();
-    };
-    EXPECT_EQ(nameFor("/usr/lib/editor", ""), "Texteditor");
-    EXPECT_EQ(nameFor("/usr/bin/python3", "Player-Window"), "Player");
-    EXPECT_EQ(nameFor("/usr/bin/python3", ""), "") << "it runs any program";
-    EXPECT_EQ(nameFor("/usr/bin/hidden", "hidden"), "");
+    const auto nameOf = [](const DesktopEntry *entry) { return entry ? entry->localizedName : QString(); };
+    EXPECT_EQ(nameOf(entries.entryForProgram("/usr/lib/editor")), "Texteditor");
+    EXPECT_EQ(nameOf(entries.entryForProgram("/usr/bin/sh")), "") << "it runs any program";
+    EXPECT_EQ(nameOf(entries.entryForWindow({"Unknown", "Player-Window"})), "Player");
+    EXPECT_EQ(nameOf(entries.entryForWindow({"hidden"})), "");
 
-    add("own/new.desktop", "Name=New\nExec=new");
-    EXPECT_EQ(nameFor("/usr/bin/new", ""), "New") << "installed while we run";
+    addEntry(files, "own/new.desktop", "Name=New\nExec=new");
+    EXPECT_EQ(nameOf(entries.entryForProgram("/usr/bin/new")), "New") << "installed while we run";
 }
 
 /// A program with a window, in a process of its own.
@@ -201,8 +243,8 @@ TEST(LinuxApplications, FollowWindowsAndTheirPrograms)
     qputenv("XDG_DATA_HOME", files.folder.path().toUtf8());
     LinuxMachine machine;
     RunningApplications &applications = machine.applications();
-    const auto becomesTrue = [](const auto &condition) {
-        for (const QDeadlineTimer deadline(20'000); !condition() && !deadline.hasExpired();)
+    const auto becomesTrue = [](const auto &condition, int milliseconds = 20'000) {
+        for (const QDeadlineTimer deadline(milliseconds); !condition() && !deadline.hasExpired();)
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 100);
         return condition();
     };
@@ -213,13 +255,23 @@ TEST(LinuxApplications, FollowWindowsAndTheirPrograms)
     const auto isRunning = [&](const Application &application) {
         return std::ranges::count(applications.all(), application) > 0;
     };
-    EXPECT_FALSE(applications.front());
+    EXPECT_FALSE(becomesTrue([&] { return !applications.all().empty(); }, 100)) << "nobody asks";
+    const auto interest = applications.follow(RunningApplications::Programs::WithWindows);
+    EXPECT_TRUE(applications.isCatchingUp());
+    ASSERT_TRUE(becomesTrue([&] { return !applications.isCatchingUp(); }));
+    const QString path = QFile::symLinkTarget("/proc/self/exe");
+    const auto run = std::ranges::find(applications.all(), path, &RunningApplication::executable);
+    ASSERT_NE(run, applications.all().end());
+    const Application withoutWindow = *run;
+    EXPECT_EQ(withoutWindow->activationPolicy, ActivationPolicy::Prohibited);
 
     tell("_NET_CLIENT_LIST", {one.window, again.window, other.window});
     tell("_NET_ACTIVE_WINDOW", {one.window});
     ASSERT_TRUE(comesToFront("First"));
     const Application first = applications.front();
-    EXPECT_EQ(first->executable, QFile::symLinkTarget("/proc/self/exe"));
+    EXPECT_TRUE(isRunning(withoutWindow)) << "its windows came late";
+    EXPECT_EQ(first->run, withoutWindow->run);
+    EXPECT_EQ(first->executable, path);
     EXPECT_EQ(first->activationPolicy, ActivationPolicy::Regular);
     tell("_NET_ACTIVE_WINDOW", {other.window});
     EXPECT_TRUE(comesToFront("Second"));

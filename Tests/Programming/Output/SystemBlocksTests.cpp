@@ -245,6 +245,22 @@ TEST(PropertyElement, FollowsItsTargetThroughPasteRenameAndRemoval)
     EXPECT_EQ(property(*block, "HasMissingTarget"), false);
 }
 
+TEST(ApplicationElement, ActsOnNothingThatRanBeforeItLooked)
+{
+    ProcessMonitor::sharedProcessMonitor();
+    Programming programming{
+        {{"runs", "Application", {{"Path", "/usr/bin/game"}, {"Layer", 0}}}, {"sound", "Beep"}},
+        {"runs>sound"}};
+    SimulatedApplications &applications = testMachine().applications();
+    happened();
+    applications.catchUp([&] { applications.launch("/usr/bin/game"); });
+    EXPECT_EQ(programming.output("runs"), 1);
+    EXPECT_EQ(happened(), "");
+    applications.quit(applications.all().front());
+    applications.launch("/usr/bin/game");
+    EXPECT_EQ(happened(), "sound alert");
+}
+
 TEST(ApplicationElement, FollowsEditsAndModifiers)
 {
     Programming programming{{{"key", "TestSource"},
