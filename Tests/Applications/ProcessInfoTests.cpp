@@ -26,12 +26,12 @@ struct Tree {
               "Tool.APP/game.exe", "lib/tool-2"}) {
             const QString file = at(path);
             QDir().mkpath(QFileInfo(file).path());
-            QFile(file).open(QFile::WriteOnly);
+            EXPECT_TRUE(QFile(file).open(QFile::WriteOnly));
         }
         QFile::link(at("lib/tool-2"), at("tool"));
         QFile::link(at("Name.app/Contents/MacOS/Program"), at("name"));
         QFile editor(at("org.example.Editor.desktop"));
-        editor.open(QFile::WriteOnly);
+        EXPECT_TRUE(editor.open(QFile::WriteOnly));
         editor.write("[Desktop Entry]\nType=Application\nName=Text Editor\nExec=editor\n");
     }
     QString at(const QString &path) const { return QDir(folder.path()).canonicalPath() + "/" + path; }

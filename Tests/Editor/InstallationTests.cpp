@@ -16,7 +16,8 @@ namespace
 auto watchOpening(const QString &path)
 {
     const auto events = std::make_shared<QFile>();
-    events->open(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC), QFile::ReadOnly, QFile::AutoCloseHandle);
+    EXPECT_TRUE(
+        events->open(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC), QFile::ReadOnly, QFile::AutoCloseHandle));
     EXPECT_GE(::inotify_add_watch(events->handle(), qPrintable(path), IN_OPEN), 0) << qPrintable(path);
     return [events] {
         char event[4096];

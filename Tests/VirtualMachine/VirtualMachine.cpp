@@ -25,7 +25,7 @@ VirtualMachine::VirtualMachine(const QStringList &programs, const QString &comma
 {
     const QString kernel = BUILDS "/kernel";
     QTemporaryFile image;
-    image.open();
+    EXPECT_TRUE(image.open());
     QStringList imageArguments{image.fileName(), kernel, command};
     for (const QString &program : programs)
         imageArguments.append(QDir(BUILDS "/release").filePath(program));
