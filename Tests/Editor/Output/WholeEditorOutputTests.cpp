@@ -77,8 +77,8 @@ wire runs>text)")
         return picture().copy(output.frame) == before;
     };
     AWAIT(hasBlockEnded());
-    EXPECT_EQ(textIn(output), QString("ab").repeated(10));
-    EXPECT_EQ(textIn(inspector), QString(20, 'a'));
+    AWAIT(textIn(output) == QString("ab").repeated(10));
+    AWAIT(textIn(inspector) == QString(20, 'a'));
 }
 
 TEST_F(WholeEditor, TheKeysOfTheTopRowHoldTheButtonsOfTheSimulatedPad)
