@@ -82,8 +82,16 @@ void USBDeviceCoordinator::detach()
 
 void USBDeviceCoordinator_BlizzardMouse::updateDriverProperties(const DriverMaps &maps)
 {
-    for (const auto &[cookie, value] : maps.features.asKeyValueRange())
-        if (device()->getValue(cookie) != value &&
-            !device()->setValueEvent({{.cookie = cookie, .integer = value}}))
-            logLine(formatted("setting %u of %@ could not be written", cookie, device()->product()));
+    const auto write = [writer = device()->writer(), settings = maps.features,
+                        product = device()->product()] {
+        for (const auto &[cookie, value] : settings.asKeyValueRange()) {
+            HIDValueEvent event{{.cookie = cookie}};
+            if (writer->getValueEvent(event) && event.integer == value)
+                continue;
+            event.integer = value;
+            if (!writer->setValueEvent(event))
+                logLine(formatted("setting %u of %@ could not be written", cookie, product));
+        }
+    };
+    device()->hidDevice()->tasks().add(write);
 }

@@ -49,8 +49,7 @@ bool mayRun()
            boolValue(qEnvironmentVariable(ignoreHelperDisabled)).value_or(false);
 }
 
-/// What keeps the program from being of use, each with what to do about it. The devices must have been asked
-/// for in an earlier turn of the main loop.
+/// What keeps the program from being of use, each with what to do about it. The devices must have been found.
 QStringList problems(bool hasProgramming)
 {
     QStringList problems = Machine::current().hid().problems();
@@ -59,13 +58,6 @@ QStringList problems(bool hasProgramming)
     if (!hasProgramming)
         problems << ProgrammingDocument::whyThereIsNone();
     return problems;
-}
-
-/// Devices are found in one turn of the main loop and read in the next.
-void whenDevicesAreKnown(const std::function<void()> &call)
-{
-    MainLoop &mainLoop = Machine::current().mainLoop();
-    mainLoop.callLater([&mainLoop, call] { mainLoop.callLater(call); });
 }
 
 QByteArray answer(GantrixHelper &helper, const QByteArray &call)
@@ -153,7 +145,7 @@ int GantrixHelper::run()
     GantrixHelper helper;
     const LocalCallServer server(socketPath(),
                                  [&helper](const QByteArray &call) { return answer(helper, call); });
-    whenDevicesAreKnown([&helper] {
+    Peribus::sharedManager().whenStarted([&helper] {
         if (!helper.active())
             return; // the editor has the devices
         for (const QString &problem : problems(!RootGroup::defaultRootGroup()->children().empty()))
@@ -166,8 +158,7 @@ int GantrixHelper::check()
 {
     setProgramRole(ProgramRole::Helper);
     useOwnChoiceOfDevices();
-    Peribus::sharedManager();
-    whenDevicesAreKnown([] {
+    Peribus::sharedManager().whenStarted([] {
         const QVariantList programming = ProgrammingDocument::read().dictionaries;
         RootGroup::defaultRootGroup()->buildPages(
             programming); // it says which keyboards matter, and doesn't run

@@ -64,7 +64,22 @@ Peribus::Peribus()
     Machine::current().hid().watch([this](const auto &hid) { hidDeviceAttached(hid); },
                                    [this](const auto &hid) { hidDeviceRemoved(hid); });
     // By then the devices that are present were reported.
-    Machine::current().mainLoop().callLater([this] { isStartingUp_ = !pendingDevices_.empty(); });
+    Machine::current().mainLoop().callLater([this] { endStartIfReady(); });
+}
+
+void Peribus::whenStarted(std::function<void()> call)
+{
+    callsAfterStart_.push_back(std::move(call));
+    if (!isStartingUp_)
+        Machine::current().mainLoop().callLater([this] { endStartIfReady(); });
+}
+
+void Peribus::endStartIfReady()
+{
+    isStartingUp_ = isStartingUp_ && !pendingDevices_.empty();
+    if (!isStartingUp_)
+        for (const auto &call : std::exchange(callsAfterStart_, {}))
+            call();
 }
 
 void Peribus::hidDeviceAttached(const std::shared_ptr<HIDInterface> &hid)
@@ -78,8 +93,7 @@ void Peribus::hidDeviceAttached(const std::shared_ptr<HIDInterface> &hid)
          {{HIDDeviceAttributesKey, QVariant::fromValue(device->attributes())},
           {PeribusDeviceKey, QVariant::fromValue(device)},
           {PeribusStartupDeviceKey, isStartingUp_}});
-    // In a turn of its own, so that events of running devices come in between.
-    Machine::current().mainLoop().callLater([this, device] { finishDevice(device); });
+    device->open([this, device] { finishDevice(device); });
 }
 
 void Peribus::finishDevice(const std::shared_ptr<VXHIDDevice> &device)
@@ -99,7 +113,7 @@ void Peribus::finishDevice(const std::shared_ptr<VXHIDDevice> &device)
     post(PeribusDidAddDeviceNotification, this,
          {{PeribusDeviceKey, QVariant::fromValue(device)}, {PeribusStartupDeviceKey, isStartupDevice}});
     post(PeribusDeviceListDidChangeNotification, this);
-    isStartingUp_ = isStartingUp_ && !pendingDevices_.empty();
+    endStartIfReady();
 }
 
 void Peribus::hidDeviceRemoved(const std::shared_ptr<HIDInterface> &hid)

@@ -24,6 +24,8 @@ public:
 
     /// Starts looking for devices with the first call, and does so until the process ends.
     static Peribus &sharedManager();
+    /// Calls back once the devices that were there at the start have been added.
+    void whenStarted(std::function<void()> call);
 
     using Devices = std::vector<std::shared_ptr<VXHIDDevice>>;
     using Locations = std::vector<std::shared_ptr<HIDLocation>>;
@@ -82,6 +84,7 @@ private:
     void finishDevice(const std::shared_ptr<VXHIDDevice> &device);
     void hidDeviceRemoved(const std::shared_ptr<Platform::HIDInterface> &hid);
     Devices clonesOfDevice(const VXHIDDevice &device) const;
+    void endStartIfReady();
 
     struct PendingDevice {
         std::shared_ptr<VXHIDDevice> device;
@@ -92,6 +95,7 @@ private:
     std::vector<PendingDevice> pendingDevices_; ///< announced as coming, not yet as added
     Locations locations_;
     bool isStartingUp_ = true;
+    std::vector<std::function<void()>> callsAfterStart_;
 };
 
 /// From the manager, about a device that comes: its record, the device, and whether it was there when the

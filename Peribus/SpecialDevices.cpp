@@ -15,7 +15,7 @@ using namespace Platform;
 namespace
 {
 
-class SpecialDevice;
+class SpecialWriter;
 using Bytes = std::vector<quint8>;
 using enum SpecialControl::Kind;
 
@@ -33,8 +33,8 @@ struct Controls {
     quint32 size = 1;
     quint32 usage = 0; ///< when it is not the cookie
     /// The number counts these controls from 0.
-    std::function<bool(SpecialDevice &, quint32 number, qint32 value)> write = {};
-    std::function<qint32(SpecialDevice &)> read = {};
+    std::function<bool(SpecialWriter &, quint32 number, qint32 value)> write = {};
+    std::function<qint32(SpecialWriter &)> read = {};
 
     bool has(quint32 other) const { return other - cookie < count; }
 
@@ -82,47 +82,29 @@ struct Model {
 
 Clock &machineClock() { return Machine::current().clock(); }
 
-class SpecialDevice : public VXHIDDevice
+/// Kept reports and settings are those of one device while it is attached.
+class SpecialWriter : public HIDWriter
 {
 public:
-    SpecialDevice(const std::shared_ptr<HIDInterface> &hid, const Model &model)
-        : VXHIDDevice(hid), model_(model)
+    SpecialWriter(const std::shared_ptr<HIDInterface> &hid, const Model &model)
+        : HIDWriter(hid), model_(model)
     {
-        if (model.reportedUsage)
-            fields_.usage = model.reportedUsage;
-    }
-
-    const Class &classOf() const override { return model_.classObject; }
-
-    bool hasUsage(quint32 page, quint32 usage) const override
-    {
-        return model_.reportedUsage ? HIDDevice::hasUsage(page, usage) : VXHIDDevice::hasUsage(page, usage);
     }
 
     bool setValueEvent(const HIDValueEvent &event) override
     {
         if (const Controls *controls = controlsWith(event.cookie))
             return controls->write && controls->write(*this, event.cookie - controls->cookie, event.integer);
-        return model_.writesDeclaredControls && VXHIDDevice::setValueEvent(event);
+        return model_.writesDeclaredControls && HIDWriter::setValueEvent(event);
     }
 
     bool getValueEvent(HIDValueEvent &event) override
     {
         const Controls *controls = controlsWith(event.cookie);
         if (!controls || !controls->read)
-            return VXHIDDevice::getValueEvent(event);
+            return HIDWriter::getValueEvent(event);
         event = {{.cookie = event.cookie, .integer = controls->read(*this)}, HIDElementType::Feature};
         return true;
-    }
-
-    QString description() const override
-    {
-        QString reports;
-        for (const auto &[start, report] : kept_)
-            reports +=
-                " " +
-                QByteArray(reinterpret_cast<const char *>(report.data()), qsizetype(report.size())).toHex();
-        return formatted("{%@} {%s%@}", VXHIDDevice::description(), model_.className, reports);
     }
 
     bool send(const Bytes &report, quint32 id = 0)
@@ -157,6 +139,41 @@ public:
 
     std::optional<Bytes> settings; ///< of the gaming mouse, once they were read
 
+private:
+    const Controls *controlsWith(quint32 cookie) const
+    {
+        const auto found =
+            std::ranges::find_if(model_.controls, [&](const Controls &each) { return each.has(cookie); });
+        return found == model_.controls.end() ? nullptr : &*found;
+    }
+
+    const Model &model_;
+    std::map<Bytes, Bytes> kept_;
+    qint64 lastPause_ = machineClock().uptime();
+};
+
+class SpecialDevice : public VXHIDDevice
+{
+public:
+    SpecialDevice(const std::shared_ptr<HIDInterface> &hid, const Model &model)
+        : VXHIDDevice(hid, std::make_shared<SpecialWriter>(hid, model)), model_(model)
+    {
+        if (model.reportedUsage)
+            fields_.usage = model.reportedUsage;
+    }
+
+    const Class &classOf() const override { return model_.classObject; }
+
+    bool hasUsage(quint32 page, quint32 usage) const override
+    {
+        return model_.reportedUsage ? HIDDevice::hasUsage(page, usage) : VXHIDDevice::hasUsage(page, usage);
+    }
+
+    QString description() const override
+    {
+        return formatted("{%@} {%s}", VXHIDDevice::description(), model_.className);
+    }
+
 protected:
     void buildElements() override
     {
@@ -171,16 +188,7 @@ protected:
     }
 
 private:
-    const Controls *controlsWith(quint32 cookie) const
-    {
-        const auto found =
-            std::ranges::find_if(model_.controls, [&](const Controls &each) { return each.has(cookie); });
-        return found == model_.controls.end() ? nullptr : &*found;
-    }
-
     const Model &model_;
-    std::map<Bytes, Bytes> kept_;
-    qint64 lastPause_ = machineClock().uptime();
 };
 
 Bytes padded(Bytes start, size_t length)
@@ -199,7 +207,7 @@ struct Report {
 /// The bits are counted through the report: 8 × byte + bit.
 Controls bits(quint32 cookie, const char *name, const Report &report, const std::vector<quint32> &places)
 {
-    const auto write = [=](SpecialDevice &device, quint32 number, qint32 value) {
+    const auto write = [=](SpecialWriter &device, quint32 number, qint32 value) {
         Bytes &bytes = device.kept(report.start);
         quint8 &byte = bytes[places[number] / 8];
         const int bit = 1 << places[number] % 8;
@@ -230,7 +238,7 @@ enum Command : quint8 { SetLED = 0xB3, SetKey = 0xB5, SetBank = 0xB6, SetLEDBits
 /// Some pads are set to full brightness before each command for their backlights.
 enum Levels { AsTheyAre, Full };
 
-bool sendCommand(SpecialDevice &device, Command command, quint32 first, quint32 second)
+bool sendCommand(SpecialWriter &device, Command command, quint32 first, quint32 second)
 {
     return device.send(padded({command, quint8(first), quint8(second)}, commandLength));
 }
@@ -238,7 +246,7 @@ bool sendCommand(SpecialDevice &device, Command command, quint32 first, quint32 
 Controls commanded(quint32 cookie, const char *name, Command command, const std::vector<quint32> &indexes,
                    Levels levels = AsTheyAre)
 {
-    const auto write = [=](SpecialDevice &device, quint32 number, qint32 value) {
+    const auto write = [=](SpecialWriter &device, quint32 number, qint32 value) {
         if (levels == Full)
             sendCommand(device, SetLevels, 0xFF, 0xFF);
         return sendCommand(device, command, indexes[number], !value ? 0 : command == SetBank ? 0xFF : 1);
@@ -273,7 +281,7 @@ std::vector<Controls> twoBanks(std::vector<Controls> others, quint32 blueCookie,
 /// of its own a bank is dark.
 Controls backlightIntensity(quint32 cookie)
 {
-    const auto write = [](SpecialDevice &device, quint32, qint32 value) {
+    const auto write = [](SpecialWriter &device, quint32, qint32 value) {
         const auto level = [](qint32 percent, qint32 dark) {
             return quint32(dark + std::lround((255 - dark) * std::min(percent & 0xFF, 100) / 100.0));
         };
@@ -287,7 +295,7 @@ Controls backlightIntensity(quint32 cookie)
 constexpr quint16 featureReport = 0x0300;
 
 /// Sends a message and reads it back.
-bool sendMessage(SpecialDevice &device, std::array<quint8, 3> address, quint8 value)
+bool sendMessage(SpecialWriter &device, std::array<quint8, 3> address, quint8 value)
 {
     constexpr size_t checked = 88;
     const auto checkByte = [](const Bytes &bytes) {
@@ -296,14 +304,14 @@ bool sendMessage(SpecialDevice &device, std::array<quint8, 3> address, quint8 va
     Bytes message = padded({0, 0, 0, 0, 0, 3, 3, address[0], address[1], address[2], value}, 90);
     message[checked] = checkByte(message);
     Bytes reply(message.size());
-    return device.request(SpecialDevice::Write, featureReport, 0, message, 1) &&
-           device.request(SpecialDevice::Read, featureReport, 0, reply, 1) &&
+    return device.request(SpecialWriter::Write, featureReport, 0, message, 1) &&
+           device.request(SpecialWriter::Read, featureReport, 0, reply, 1) &&
            std::equal(&message[7], &message[11], &reply[7]) && reply[checked] == checkByte(reply);
 }
 
 Controls messageLight(quint32 cookie, const char *name, std::array<quint8, 3> address, double pause = 0)
 {
-    const auto write = [=](SpecialDevice &device, quint32, qint32 value) {
+    const auto write = [=](SpecialWriter &device, quint32, qint32 value) {
         device.leavePause(pause);
         return sendMessage(device, address, value != 0);
     };
@@ -313,7 +321,7 @@ Controls messageLight(quint32 cookie, const char *name, std::array<quint8, 3> ad
 Controls messageByte(quint32 cookie, const char *name, std::array<quint8, 3> address, qint32 maximum,
                      quint32 usage = 0)
 {
-    const auto write = [=](SpecialDevice &device, quint32, qint32 value) {
+    const auto write = [=](SpecialWriter &device, quint32, qint32 value) {
         return sendMessage(device, address, quint8(value));
     };
     return {cookie, 1, name, Choice, 0, maximum, 8, usage, write};
@@ -322,9 +330,9 @@ Controls messageByte(quint32 cookie, const char *name, std::array<quint8, 3> add
 /// One of them is lit at any time: the one that was last written, whatever the value.
 Controls modeLights(quint32 cookie)
 {
-    const auto write = [](SpecialDevice &device, quint32 number, qint32) {
+    const auto write = [](SpecialWriter &device, quint32 number, qint32) {
         Bytes data{0, 0, 0, 0, 0, quint8((number + 1) % 3), 0, 0};
-        return device.request(SpecialDevice::Write, 0x0004, 0, data);
+        return device.request(SpecialWriter::Write, 0x0004, 0, data);
     };
     return {cookie, 3, "LED", Light, 0, 255, 8, 0, write};
 }
@@ -345,7 +353,7 @@ constexpr MouseSetting resolution{0x0001, 0, 1}, rate{0x0002, 1, 1}, firstLED{0x
 
 /// The mouse answers only a second after it came. It is asked when its settings are first needed, so that
 /// as a rule nobody waits for that.
-Bytes &settingsOf(SpecialDevice &device)
+Bytes &settingsOf(SpecialWriter &device)
 {
     if (device.settings)
         return *device.settings;
@@ -353,7 +361,7 @@ Bytes &settingsOf(SpecialDevice &device)
     Bytes &settings = device.settings.emplace(secondFigure.start + secondFigure.length);
     for (const MouseSetting &setting :
          {resolution, rate, firstLED, secondLED, thirdLED, firstFigure, pulse, intensity, secondFigure})
-        if (!device.request(SpecialDevice::Read, featureReport, setting.index, setting.in(settings)))
+        if (!device.request(SpecialWriter::Read, featureReport, setting.index, setting.in(settings)))
             break;
     return settings;
 }
@@ -361,20 +369,20 @@ Bytes &settingsOf(SpecialDevice &device)
 /// The control is so many bytes of the setting, the highest first.
 Controls mouseControl(Controls control, MouseSetting setting, size_t first, size_t length)
 {
-    control.read = [=](SpecialDevice &device) {
+    control.read = [=](SpecialWriter &device) {
         qint32 value = 0;
         for (const quint8 byte : setting.in(settingsOf(device)).subspan(first, length))
             value = value << 8 | byte;
         return value;
     };
-    control.write = [=, lowest = control.minimum, highest = control.maximum](SpecialDevice &device, quint32,
+    control.write = [=, lowest = control.minimum, highest = control.maximum](SpecialWriter &device, quint32,
                                                                              qint32 value) {
         if (length == 1)
             value = std::clamp(value, lowest, highest);
         Bytes changed = settingsOf(device);
         for (size_t at = first + length; at-- > first; value >>= 8)
             setting.in(changed)[at] = quint8(value);
-        if (!device.request(SpecialDevice::Write, featureReport, setting.index, setting.in(changed)))
+        if (!device.request(SpecialWriter::Write, featureReport, setting.index, setting.in(changed)))
             return false;
         device.settings = changed;
         return true;

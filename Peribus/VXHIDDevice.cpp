@@ -2,6 +2,7 @@
 
 #include "Peribus/Peribus.h"
 
+#include "Platform/Log.h"
 #include "Platform/PropertyLists/Values.h"
 #include "Platform/TextFormat.h"
 
@@ -14,25 +15,53 @@ namespace
 
 constexpr int queueDepth = 500;
 
-VXHIDDevice::Availability opened(HIDInterface &hid)
-{
-    switch (hid.open()) {
-    case resultSuccess:
-        return VXHIDDevice::Open;
-    case resultExclusiveAccess:
-        return VXHIDDevice::HeldByAnother;
-    default:
-        return VXHIDDevice::Failed;
-    }
-}
-
 void discardEvents(VXHIDDevice &device)
 {
     for (HIDValueEvent event; device.getEvent(event);) {
     }
 }
 
+/// Not the element that was built: a repeated key has none, and events may come before the elements are
+/// built.
+const HIDElementInfo *infoOf(const HIDInterface &hid, quint32 cookie)
+{
+    const std::vector<HIDElementInfo> &infos = hid.elements();
+    return cookie > 0 && cookie <= infos.size() ? &infos[cookie - 1] : nullptr;
+}
+
 } // namespace
+
+bool HIDWriter::getValueEvent(HIDValueEvent &event)
+{
+    const HIDElementInfo *info = infoOf(*hid_, event.cookie);
+    if (!info || hid_->getValue(event) != resultSuccess)
+        return false;
+    event.type = info->type;
+    return true;
+}
+
+bool HIDWriter::setValueEvent(const HIDValueEvent &event)
+{
+    return infoOf(*hid_, event.cookie) && hid_->setValue(event) == resultSuccess;
+}
+
+ResultCode HIDWriter::getReport(std::span<quint8> buffer, size_t &length, HIDReportType type, quint32 id)
+{
+    return buffer.empty() ? resultBadArgument : hid_->getReport(type, id, buffer, length);
+}
+
+ResultCode HIDWriter::setReport(std::span<const quint8> report, HIDReportType type, quint32 id)
+{
+    return hid_->setReport(type, id, report);
+}
+
+ResultCode HIDWriter::deviceRequest(USBRequest &request)
+{
+    if (hid_->sendUSBRequest(request) == resultSuccess)
+        return resultSuccess;
+    const ResultCode reset = hid_->resetUSBDevice();
+    return reset == resultSuccess ? hid_->sendUSBRequest(request) : reset;
+}
 
 const Class VXHIDDevice::classObject{"VXHIDDevice", &Object::classObject};
 
@@ -56,10 +85,10 @@ HIDDeviceFields VXHIDDevice::fieldsOf(const HIDInterface &hid)
             .bundleID = {}};
 }
 
-VXHIDDevice::VXHIDDevice(std::shared_ptr<HIDInterface> hid)
+VXHIDDevice::VXHIDDevice(std::shared_ptr<HIDInterface> hid, std::shared_ptr<HIDWriter> writer)
     : HIDDevice(fieldsOf(*hid)),
       hid_(std::move(hid)),
-      availability_(opened(*hid_)),
+      writer_(writer ? std::move(writer) : std::make_shared<HIDWriter>(hid_)),
       queue_(hid_->makeQueue(queueDepth)),
       usbParentManufacturer_(hid_->parentProperty("USB Vendor Name").toString()),
       usbParentProduct_(hid_->parentProperty("USB Product Name").toString())
@@ -67,6 +96,17 @@ VXHIDDevice::VXHIDDevice(std::shared_ptr<HIDInterface> hid)
 }
 
 VXHIDDevice::~VXHIDDevice() { hid_->close(); }
+
+void VXHIDDevice::open(std::function<void()> done)
+{
+    hid_->open([self = std::static_pointer_cast<VXHIDDevice>(shared_from_this()),
+                done = std::move(done)](ResultCode result) {
+        self->availability_ = result == resultSuccess           ? Open
+                              : result == resultExclusiveAccess ? HeldByAnother
+                                                                : Failed;
+        done();
+    });
+}
 
 bool VXHIDDevice::hasUsage(quint32 page, quint32 usage) const
 {
@@ -148,62 +188,26 @@ bool VXHIDDevice::getEvent(HIDValueEvent &event)
 {
     if (!queue_->takeNext(event))
         return false;
-    event.type = infoOf(event.cookie)->type;
+    event.type = infoOf(*hid_, event.cookie)->type;
     return true;
 }
 
-/// Not the element that was built: a repeated key has none, and events may come before the elements are
-/// built.
-const HIDElementInfo *VXHIDDevice::infoOf(quint32 cookie) const
+bool VXHIDDevice::getInput(HIDValueEvent &event) const
 {
-    const std::vector<HIDElementInfo> &infos = hid_->elements();
-    return cookie > 0 && cookie <= infos.size() ? &infos[cookie - 1] : nullptr;
-}
-
-std::optional<qint64> VXHIDDevice::getValue(quint32 cookie)
-{
-    HIDValueEvent event;
-    event.cookie = cookie;
-    if (!getValueEvent(event) || event.bytes.size() > qsizetype(sizeof(qint64)))
-        return {};
-    if (event.bytes.isEmpty())
-        return event.integer;
-    quint64 value = 0;
-    for (qsizetype i = event.bytes.size(); i-- > 0;)
-        value = value << 8 | quint8(event.bytes[i]);
-    return qint64(value);
-}
-
-bool VXHIDDevice::getValueEvent(HIDValueEvent &event)
-{
-    const HIDElementInfo *info = infoOf(event.cookie);
-    if (!info || hid_->getValue(event) != resultSuccess)
+    const HIDElementInfo *info = infoOf(*hid_, event.cookie);
+    if (!info || info->type >= HIDElementType::Output || hid_->getValue(event) != resultSuccess)
         return false;
     event.type = info->type;
     return true;
 }
 
-bool VXHIDDevice::setValueEvent(const HIDValueEvent &event)
+void VXHIDDevice::write(const HIDValueEvent &event, const QString &complaint)
 {
-    return infoOf(event.cookie) && hid_->setValue(event) == resultSuccess;
-}
-
-ResultCode VXHIDDevice::getReport(std::span<quint8> buffer, size_t &length, HIDReportType type, quint32 id)
-{
-    return buffer.empty() ? resultBadArgument : hid_->getReport(type, id, buffer, length);
-}
-
-ResultCode VXHIDDevice::setReport(std::span<const quint8> report, HIDReportType type, quint32 id)
-{
-    return hid_->setReport(type, id, report);
-}
-
-ResultCode VXHIDDevice::deviceRequest(USBRequest &request)
-{
-    if (hid_->sendUSBRequest(request) == resultSuccess)
-        return resultSuccess;
-    const ResultCode reset = hid_->resetUSBDevice();
-    return reset == resultSuccess ? hid_->sendUSBRequest(request) : reset;
+    const quint32 light = event.type == HIDElementType::Output ? event.cookie : 0;
+    hid_->tasks().add(light, [writer = writer_, event, complaint] {
+        if (!writer->setValueEvent(event))
+            logLine(complaint);
+    });
 }
 
 QString VXHIDDevice::description() const

@@ -10,23 +10,50 @@ struct HIDValueEvent : Platform::HIDValue {
     Platform::HIDElementType type = Platform::HIDElementType::Misc;
 };
 
-/// An attached device. It is open from its making to its end. Classes for certain devices derive from this:
-/// some write certain cookies in ways of their own, some have controls that the device does not declare.
+/// Writes to a device and reads its settings, for which it waits: only the device's tasks use it, unless a
+/// test does.
+class HIDWriter
+{
+public:
+    explicit HIDWriter(std::shared_ptr<Platform::HIDInterface> hid) : hid_(std::move(hid)) {}
+    virtual ~HIDWriter() = default;
+
+    /// Fills in the present value of the event's cookie.
+    virtual bool getValueEvent(HIDValueEvent &event);
+    virtual bool setValueEvent(const HIDValueEvent &event);
+
+    Platform::ResultCode getReport(std::span<quint8> buffer, size_t &length, Platform::HIDReportType type,
+                                   quint32 id);
+    Platform::ResultCode setReport(std::span<const quint8> report, Platform::HIDReportType type, quint32 id);
+    /// A request on the default pipe of the USB device, for what no report can set. When it fails the device
+    /// is reset and asked once more.
+    Platform::ResultCode deviceRequest(Platform::USBRequest &request);
+
+private:
+    const std::shared_ptr<Platform::HIDInterface> hid_;
+};
+
+/// An attached device. Once opened it is open to its end. Classes for certain devices derive from this: some
+/// write certain cookies in ways of their own, some have controls that the device does not declare.
 class VXHIDDevice : public Platform::Object, public HIDDevice, public ElementOwning, public UserInfo
 {
 public:
     static const Platform::Class classObject;
     const Platform::Class &classOf() const override { return classObject; }
 
-    /// The device in the class that knows it best. Null for a device that is not to be used.
+    /// The device in the class that knows it best, not open yet. Null for a device that is not to be used.
     static std::shared_ptr<VXHIDDevice>
     deviceWithInterface(const std::shared_ptr<Platform::HIDInterface> &hid);
 
     static HIDDeviceFields fieldsOf(const Platform::HIDInterface &hid);
 
-    explicit VXHIDDevice(std::shared_ptr<Platform::HIDInterface> hid);
+    /// With a writer of its own when it wants to be written to in a special way.
+    explicit VXHIDDevice(std::shared_ptr<Platform::HIDInterface> hid,
+                         std::shared_ptr<HIDWriter> writer = nullptr);
     ~VXHIDDevice() override;
 
+    /// Calls back in a later turn of the main loop, when its availability is known.
+    void open(std::function<void()> done);
     enum Availability { Open = 1, HeldByAnother = 2, Failed = 3 };
     Availability availability() const { return availability_; }
     /// Why it is not open and what to do about it, for the user. Empty when it is.
@@ -72,18 +99,12 @@ public:
     void cancelEventCallback();
     bool getEvent(HIDValueEvent &event);
 
-    /// The element's present value, when that is an integer of up to 64 bits.
-    std::optional<qint64> getValue(quint32 cookie);
-    /// Fills in the present value of the event's cookie.
-    virtual bool getValueEvent(HIDValueEvent &event);
-    virtual bool setValueEvent(const HIDValueEvent &event);
-
-    Platform::ResultCode getReport(std::span<quint8> buffer, size_t &length, Platform::HIDReportType type,
-                                   quint32 id);
-    Platform::ResultCode setReport(std::span<const quint8> report, Platform::HIDReportType type, quint32 id);
-    /// A request on the default pipe of the USB device, for what no report can set. When it fails the device
-    /// is reset and asked once more.
-    Platform::ResultCode deviceRequest(Platform::USBRequest &request);
+    /// Fills in how the input with the event's cookie stands.
+    bool getInput(HIDValueEvent &event) const;
+    /// Writes the value once the device has taken all that came before, but of one light only the last that
+    /// waits. When the device does not take it, the log gets the complaint.
+    void write(const HIDValueEvent &event, const QString &complaint);
+    const std::shared_ptr<HIDWriter> &writer() const { return writer_; }
 
     QString description() const override;
 
@@ -94,11 +115,10 @@ protected:
     virtual bool shouldAddElement(const HIDElement &) { return true; }
 
 private:
-    const Platform::HIDElementInfo *infoOf(quint32 cookie) const;
-
     const std::shared_ptr<Platform::HIDInterface> hid_;
-    const Availability availability_;
+    const std::shared_ptr<HIDWriter> writer_;
     const std::unique_ptr<Platform::HIDQueue> queue_;
+    Availability availability_ = Failed;
     bool isRunning_ = false;
     QString usbParentManufacturer_;
     QString usbParentProduct_;

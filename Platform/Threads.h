@@ -31,6 +31,9 @@ public:
     virtual ~Threads() = default;
 
     virtual void start(const QString &name, std::function<void()> body) = 0;
+    /// Makes a call that may last for ever, such as one that waits for hardware. The machine doesn't wait for
+    /// its end, so it may use nothing that ends with the machine.
+    virtual void callOutside(const std::function<void()> &call) { call(); }
 
     using Call = std::function<void()>;
     /// Reads files in a thread of its own, and then calls what that answers on the main thread. On a network

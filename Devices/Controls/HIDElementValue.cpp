@@ -92,7 +92,7 @@ void HIDElementValue::readDevice()
     const auto source = activitySource();
     HIDValueEvent event;
     event.cookie = elementType_->cookie();
-    if (decoding_ != Decoding::ScrollDial && source && source->device()->getValueEvent(event))
+    if (decoding_ != Decoding::ScrollDial && source && source->device()->getInput(event))
         currentValue_ = decoded(event);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/HID/HIDTasks.h"
 #include "Platform/ResultCode.h"
 
 #include <QVariant>
@@ -108,14 +109,19 @@ public:
     virtual const std::vector<HIDElementInfo> &elements() const = 0;
     virtual PadInterface padInterface() const = 0;
 
-    /// Success, `resultExclusiveAccess` when another program holds it or this user may not, or another code.
-    virtual ResultCode open() = 0;
+    /// Tells later, on the main loop, how it went: success, `resultExclusiveAccess` when another program
+    /// holds it or this user may not, or another code.
+    virtual void open(std::function<void(ResultCode)> done) = 0;
     virtual void close() = 0;
 
     virtual std::unique_ptr<HIDQueue> makeQueue(int depth) = 0;
 
+    /// For all that waits for the device, which may take seconds: what follows but for the values of inputs.
+    virtual HIDTasks &tasks() = 0;
+
     /// The element's current value: for inputs the last one reported, for outputs the last one written.
-    /// Features are asked of the device, and so is the position of an axis that it never reported.
+    /// Features are asked of the device. So is the position of an axis that it never reported, but nobody
+    /// waits for that: the queues get it as an initial value.
     virtual ResultCode getValue(HIDValue &value) = 0;
     /// Sends the element's whole report, with the last written values of its neighbours.
     virtual ResultCode setValue(const HIDValue &value) = 0;

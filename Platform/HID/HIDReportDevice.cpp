@@ -1,5 +1,7 @@
 #include "Platform/HID/HIDReportDevice.h"
 
+#include "Platform/Machine.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -114,15 +116,32 @@ std::unique_ptr<HIDQueue> HIDReportDevice::makeQueue(int depth)
     return std::make_unique<HIDValueQueue>(shared_from_this(), depth);
 }
 
-/// Nobody waits for the answer, which may never come.
-void HIDReportDevice::didOpen()
+void HIDReportDevice::open(std::function<void(ResultCode)> done)
+{
+    opened_ = std::move(done); // what that holds must not end on the other thread
+    tasks_.add([self = shared_from_this()] {
+        const ResultCode result = self->openNow();
+        Machine::current().mainLoop().callLater([self, result] {
+            if (result == resultSuccess) {
+                self->didOpen();
+                self->askHowAllStands();
+            }
+            if (const auto opened = std::exchange(self->opened_, nullptr))
+                opened(result);
+        });
+    });
+}
+
+/// Of pads that know the question.
+void HIDReportDevice::askHowAllStands()
 {
     const std::span<const quint8> question = padReports_.question();
     if (question.empty())
         return;
     isAsked_.set();
-    if (setReport(HIDReportType::Output, 0, question) == resultSuccess)
-        padReports_.questionWasSent();
+    padReports_.questionWasSent();
+    tasks_.add(
+        [self = shared_from_this(), question] { self->setReport(HIDReportType::Output, 0, question); });
 }
 
 void HIDReportDevice::receive(std::span<const quint8> report)
@@ -147,20 +166,21 @@ void HIDReportDevice::tellQueues()
             queues_[i]->tell();
 }
 
-/// Asks the device how the elements of a report stand.
-ResultCode HIDReportDevice::ask(const HIDReport &report)
+/// How the elements of a report stand. Empty when the device doesn't say it.
+std::vector<quint8> HIDReportDevice::ask(const HIDReport &report)
 {
-    std::vector<quint8> bytes(report.size());
-    size_t length = bytes.size();
-    const ResultCode result = getReport(report.type, report.id, bytes, length);
-    if (result != resultSuccess)
-        return result;
-    const std::span<const quint8> answer = std::span(bytes).first(length);
-    if (report.type == HIDReportType::Input)
-        states_.receive(padReports_.take(answer).report);
-    else
+    std::vector<quint8> answer(report.size());
+    size_t length = answer.size();
+    answer.resize(getReport(report.type, report.id, answer, length) == resultSuccess ? length : 0);
+    return answer;
+}
+
+bool HIDReportDevice::readSettings(const HIDReport &report)
+{
+    const std::vector<quint8> answer = ask(report);
+    if (!answer.empty())
         states_.replace(report, answer);
-    return result;
+    return !answer.empty();
 }
 
 /// Many devices report only changes, so a control that nobody moved yet must be asked for: a switch that is
@@ -171,7 +191,15 @@ void HIDReportDevice::askForPosition(const HIDReport &report, const HIDElementIn
     if (element.relative || states_.isKnown(element.cookie) || isAsked_[report.id])
         return;
     isAsked_[report.id] = true;
-    ask(report);
+    tasks_.add([self = shared_from_this(), &report, cookie = element.cookie] {
+        const std::vector<quint8> answer = self->ask(report);
+        Machine::current().mainLoop().callLater([self, answer, cookie] {
+            if (self->states_.isKnown(cookie))
+                return; // by a newer report
+            self->put(self->states_.receive(self->padReports_.take(answer).report), true);
+            self->tellQueues();
+        });
+    });
 }
 
 ResultCode HIDReportDevice::getValue(HIDValue &value)
@@ -181,9 +209,8 @@ ResultCode HIDReportDevice::getValue(HIDValue &value)
         return resultBadArgument;
     if (report->type == HIDReportType::Input)
         askForPosition(*report, elements()[value.cookie - 1]);
-    if (report->type == HIDReportType::Feature)
-        if (const ResultCode result = ask(*report); result != resultSuccess)
-            return result;
+    if (report->type == HIDReportType::Feature && !readSettings(*report))
+        return resultError;
     states_.getValue(value);
     return resultSuccess;
 }
@@ -197,7 +224,7 @@ ResultCode HIDReportDevice::setValue(const HIDValue &value)
         return resultUnsupported;
     // The first write of a setting must not clear its neighbours. Devices that don't tell them get zeros.
     if (report->type == HIDReportType::Feature && !states_.isKnown(value.cookie))
-        ask(*report);
+        readSettings(*report);
     return setReport(report->type, report->id, states_.setValue(value));
 }
 

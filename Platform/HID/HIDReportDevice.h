@@ -12,6 +12,9 @@ class HIDValueQueue;
 
 /// What the devices of both machines share: elements, values and queues, all made from reports. A machine's
 /// own class brings reports in and out.
+///
+/// Input reports belong to the main thread, all others to the tasks. A device that was open must be closed
+/// before it ends, which may then happen on either.
 class HIDReportDevice : public HIDInterface, public std::enable_shared_from_this<HIDReportDevice>
 {
 public:
@@ -22,14 +25,18 @@ public:
     QVariant parentProperty(const QString &key) const override { return parentProperties_.value(key); }
     const std::vector<HIDElementInfo> &elements() const override { return states_.descriptor().elements; }
     PadInterface padInterface() const override { return padInterface_; }
+    void open(std::function<void(ResultCode)> done) override;
     std::unique_ptr<HIDQueue> makeQueue(int depth) override;
+    HIDTasks &tasks() override { return tasks_; }
     ResultCode getValue(HIDValue &value) override;
     ResultCode setValue(const HIDValue &value) override;
 
 protected:
     const HIDDescriptor &descriptor() const { return states_.descriptor(); }
-    /// To be called when the device has been opened.
-    void didOpen();
+    /// A task.
+    virtual ResultCode openNow() = 0;
+    /// On the main loop, when that went well.
+    virtual void didOpen() {}
     /// An input report came. On the main loop only: the queues' handlers are called from here.
     void receive(std::span<const quint8> report);
 
@@ -38,7 +45,9 @@ private:
 
     quint32 vendorID() const { return properties_.value("VendorID").toUInt(); }
     quint32 productID() const { return properties_.value("ProductID").toUInt(); }
-    ResultCode ask(const HIDReport &report);
+    std::vector<quint8> ask(const HIDReport &report);
+    bool readSettings(const HIDReport &report);
+    void askHowAllStands();
     void askForPosition(const HIDReport &report, const HIDElementInfo &element);
     void put(std::span<const HIDValue> changes, bool areInitial);
     void tellQueues();
@@ -48,6 +57,8 @@ private:
     HIDReportStates states_;
     const PadInterface padInterface_;
     PadReports padReports_;
+    HIDTasks tasks_;
+    std::function<void(ResultCode)> opened_;
     std::bitset<256> isAsked_; ///< by the ID of an input report
     /// Places are kept and used again: queues come and go while these are walked.
     std::vector<HIDValueQueue *> queues_;

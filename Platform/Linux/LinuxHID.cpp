@@ -5,6 +5,7 @@
 #include "Platform/Linux/LinuxDriver.h"
 #include "Platform/Linux/UhidDevice.h"
 #include "Platform/Log.h"
+#include "Platform/Machine.h"
 
 #include <QFile>
 #include <QSocketNotifier>
@@ -25,9 +26,19 @@ namespace Platform
 namespace
 {
 
-ResultCode resultOfError()
+/// Makes a call that the device may hold up, and answers its error; 0 when it went well.
+int errorOf(const std::function<int()> &call)
 {
-    switch (errno) {
+    int error = 0;
+    Machine::current().threads().callOutside([&] { error = call() < 0 ? errno : 0; });
+    return error;
+}
+
+ResultCode resultOf(int error)
+{
+    switch (error) {
+    case 0:
+        return resultSuccess;
     case EACCES:
     case EPERM:
     case EBUSY:
@@ -86,6 +97,8 @@ struct Description {
     QVariantMap parentProperties;
 };
 
+/// While the kernel sets a USB device up, nobody can read its attributes. By the time that `udev` tells of an
+/// interface, it has read them itself.
 Description describe(udev_device *device)
 {
     Description result;
@@ -180,7 +193,6 @@ public:
             if (report.type == HIDReportType::Input)
                 buffer_.resize(std::max<size_t>(buffer_.size(), report.size()));
     }
-    ~LinuxHIDDevice() override { close(); }
 
     const QByteArray &node() const { return node_; }
     /// Whether it could not be opened, in a way that the user can mend.
@@ -206,7 +218,6 @@ public:
         return HIDReportDevice::property(key);
     }
 
-    ResultCode open() override;
     void close() override;
     ResultCode getReport(HIDReportType type, quint32 id, std::span<quint8> buffer, size_t &length) override;
     ResultCode setReport(HIDReportType type, quint32 id, std::span<const quint8> report) override;
@@ -214,47 +225,54 @@ public:
     ResultCode resetUSBDevice() override;
 
 private:
+    ResultCode openNow() override;
+    void didOpen() override;
     void readReports();
     bool sendThroughNode(USBRequest &request, ResultCode &result);
 
     const QByteArray node_;
     const QByteArray usbNode_;
     const int usbInterface_;
-    OpenFile file_;
-    int openError_ = 0;
-    std::unique_ptr<QSocketNotifier> notifier_;
+    OpenFile file_; ///< the tasks open and close it, and meanwhile the main thread reads it
+    std::atomic<int> openError_ = 0;
+    std::unique_ptr<QSocketNotifier> notifier_; ///< while it is open
     std::vector<quint8> buffer_;
 };
 
-ResultCode LinuxHIDDevice::open()
+ResultCode LinuxHIDDevice::openNow()
 {
-    if (file_)
-        return resultSuccess;
-    OpenFile file(node_);
-    openError_ = file ? 0 : errno;
-    if (!file)
-        return resultOfError();
-    file_ = std::move(file);
+    openError_ = errorOf([this] {
+        file_ = OpenFile(node_);
+        return file_.get();
+    });
+    return resultOf(openError_);
+}
+
+void LinuxHIDDevice::didOpen()
+{
     notifier_ = std::make_unique<QSocketNotifier>(file_.get(), QSocketNotifier::Read);
     QObject::connect(notifier_.get(), &QSocketNotifier::activated, notifier_.get(),
                      [this] { readReports(); });
-    didOpen();
-    return resultSuccess;
 }
 
 void LinuxHIDDevice::close()
 {
-    if (!file_)
+    if (!notifier_)
         return;
     notifier_->setEnabled(false);
     notifier_.release()->deleteLater(); // this may be a call from it
-    file_ = {};
+    tasks().add([self = std::static_pointer_cast<LinuxHIDDevice>(shared_from_this())] {
+        errorOf([&self] {
+            self->file_ = {};
+            return 0;
+        });
+    });
 }
 
 void LinuxHIDDevice::readReports()
 {
     const auto self = shared_from_this(); // whoever hears of a value may let go of the device
-    while (file_) {
+    while (notifier_) {
         const ssize_t length = ::read(file_.get(), buffer_.data(), buffer_.size());
         if (length > 0) {
             receive({buffer_.data(), static_cast<size_t>(length)});
@@ -282,9 +300,10 @@ ResultCode LinuxHIDDevice::getReport(HIDReportType type, quint32 id, std::span<q
     const unsigned long request = type == HIDReportType::Input    ? HIDIOCGINPUT(size)
                                   : type == HIDReportType::Output ? HIDIOCGOUTPUT(size)
                                                                   : HIDIOCGFEATURE(size);
-    const int received = ::ioctl(file_.get(), request, answer.data());
-    if (received < 0)
-        return resultOfError();
+    int received = 0;
+    const auto ask = [&] { return received = ::ioctl(file_.get(), request, answer.data()); };
+    if (const int error = errorOf(ask))
+        return resultOf(error);
 
     // USB devices answer with the 0, some others without.
     const HIDReport *report = descriptor().report(type, id);
@@ -305,10 +324,10 @@ ResultCode LinuxHIDDevice::setReport(HIDReportType type, quint32 id, std::span<c
     if (id == 0)
         data.push_back(0);
     data.insert(data.end(), report.begin(), report.end());
-    const ssize_t sent = type == HIDReportType::Output
-                             ? ::write(file_.get(), data.data(), data.size())
-                             : ::ioctl(file_.get(), HIDIOCSFEATURE(data.size()), data.data());
-    return sent < 0 ? resultOfError() : resultSuccess;
+    return resultOf(errorOf([&] {
+        return type == HIDReportType::Output ? int(::write(file_.get(), data.data(), data.size()))
+                                             : ::ioctl(file_.get(), HIDIOCSFEATURE(data.size()), data.data());
+    }));
 }
 
 /// The kernel's own driver holds the interface and lets nobody else send requests to it, but passes on those
@@ -346,10 +365,10 @@ ResultCode LinuxHIDDevice::sendUSBRequest(USBRequest &request)
     if (ResultCode result = resultSuccess; sendThroughNode(request, result))
         return result;
 
-    constexpr quint32 longestWait = 1000; // milliseconds; the caller is the main thread
+    constexpr quint32 longestWait = 1000; // milliseconds
     const OpenFile device(usbNode_);
     if (!device)
-        return resultOfError();
+        return resultOf(errno);
     usbdevfs_ctrltransfer transfer{request.requestType,
                                    request.request,
                                    request.value,
@@ -357,9 +376,10 @@ ResultCode LinuxHIDDevice::sendUSBRequest(USBRequest &request)
                                    static_cast<quint16>(request.data.size()),
                                    longestWait,
                                    request.data.data()};
-    const int done = ::ioctl(device.get(), USBDEVFS_CONTROL, &transfer);
+    int done = 0;
+    const int error = errorOf([&] { return done = ::ioctl(device.get(), USBDEVFS_CONTROL, &transfer); });
     request.lengthDone = std::max(done, 0);
-    return done < 0 ? resultOfError() : resultSuccess;
+    return resultOf(error);
 }
 
 ResultCode LinuxHIDDevice::resetUSBDevice()
@@ -367,7 +387,8 @@ ResultCode LinuxHIDDevice::resetUSBDevice()
     if (usbNode_.isEmpty())
         return resultUnsupported;
     const OpenFile device(usbNode_);
-    return device && ::ioctl(device.get(), USBDEVFS_RESET) >= 0 ? resultSuccess : resultOfError();
+    return device ? resultOf(errorOf([&] { return ::ioctl(device.get(), USBDEVFS_RESET); }))
+                  : resultOf(errno);
 }
 
 } // namespace

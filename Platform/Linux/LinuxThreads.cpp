@@ -19,6 +19,20 @@ struct LinuxThreads::State {
     int threads = 0;
     int readers = 0; ///< which are no threads to wait for
     bool hasEnded = false;
+
+    void count(int change)
+    {
+        const std::lock_guard lock(mutex);
+        threads += change;
+        changed.notify_all();
+    }
+
+    void comeBackFromOutside()
+    {
+        std::unique_lock lock(mutex);
+        changed.wait(lock, [this] { return !hasEnded; });
+        ++threads;
+    }
 };
 
 namespace
@@ -47,17 +61,12 @@ LinuxThreads::~LinuxThreads()
 
 void LinuxThreads::start(const QString &name, std::function<void()> body)
 {
-    {
-        const std::lock_guard lock(state_->mutex);
-        ++state_->threads;
-    }
+    state_->count(1);
     std::thread([state = state_, name, body = std::move(body)] {
         setName(name);
         isOurThread = true;
         body();
-        const std::lock_guard lock(state->mutex);
-        --state->threads;
-        state->changed.notify_all();
+        state->count(-1);
     }).detach();
 }
 
@@ -76,6 +85,16 @@ void LinuxThreads::read(const QString &name, std::function<Call()> read)
         --state->readers;
         state->changed.notify_all();
     }).detach();
+}
+
+void LinuxThreads::callOutside(const std::function<void()> &call)
+{
+    if (!isOurThread)
+        return call();
+    const auto state = state_;
+    state->count(-1);
+    call();
+    state->comeBackFromOutside();
 }
 
 void LinuxThreads::raise(Signal &signal)

@@ -11,11 +11,12 @@ class LinuxThreads : public Threads
 {
 public:
     LinuxThreads();
-    /// Returns when every thread has come to its last wait.
+    /// Returns when every thread has come to its last wait, or is outside.
     ~LinuxThreads() override;
 
     void start(const QString &name, std::function<void()> body) override;
     void read(const QString &name, std::function<Call()> read) override;
+    void callOutside(const std::function<void()> &call) override;
     void raise(Signal &signal) override;
     bool wait(Signal &signal, double seconds) override;
 

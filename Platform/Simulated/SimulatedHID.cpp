@@ -4,6 +4,8 @@
 #include "Platform/Simulated/SimulatedMachine.h"
 
 #include <algorithm>
+#include <atomic>
+#include <mutex>
 
 namespace Platform
 {
@@ -48,7 +50,11 @@ public:
     {
     }
 
-    void unplug() { device_ = nullptr; }
+    void unplug()
+    {
+        const std::lock_guard lock(mutex_);
+        device_ = nullptr;
+    }
 
     QVariant property(const QString &key) const override
     {
@@ -68,69 +74,79 @@ public:
         });
     }
 
-    ResultCode open() override
+    ResultCode openNow() override
     {
-        if (!device_)
-            return resultNoDevice;
-        if (device_->openResult == resultSuccess && !std::exchange(isOpen_, true))
-            didOpen();
-        return device_->openResult;
+        return reach([this](SimulatedHID &device) {
+            isOpen_ = device.openResult == resultSuccess;
+            return device.openResult;
+        });
     }
     void close() override { isOpen_ = false; }
 
     ResultCode getReport(HIDReportType type, quint32 id, std::span<quint8> buffer, size_t &length) override
     {
-        if (const ResultCode result = usable(); result != resultSuccess)
-            return result;
-        const HIDReport *report = device_->states_.descriptor().report(type, id);
-        if (!report)
-            return resultUnsupported;
-        const std::span<const quint8> answer = device_->states_.bytesOf(*report);
-        length = std::min<size_t>(answer.size(), buffer.size());
-        std::copy_n(answer.begin(), length, buffer.begin());
-        return resultSuccess;
+        return reachOpen([&](SimulatedHID &device) {
+            const HIDReport *report = device.states_.descriptor().report(type, id);
+            if (!report)
+                return resultUnsupported;
+            const std::span<const quint8> answer = device.states_.bytesOf(*report);
+            length = std::min<size_t>(answer.size(), buffer.size());
+            std::copy_n(answer.begin(), length, buffer.begin());
+            return resultSuccess;
+        });
     }
 
     ResultCode setReport(HIDReportType type, quint32, std::span<const quint8> report) override
     {
-        if (const ResultCode result = usable(); result != resultSuccess)
-            return result;
-        device_->written_.push_back({device_->machine_.clock().now(), type, bytesOf(report)});
-        if (device_->writeResult != resultSuccess)
-            return device_->writeResult;
-        device_->keep(type, report);
-        device_->answer(report);
-        return resultSuccess;
+        return reachOpen([&](SimulatedHID &device) {
+            device.written_.push_back({device.machine_.clock().now(), type, bytesOf(report)});
+            if (device.writeResult != resultSuccess)
+                return device.writeResult;
+            device.keep(type, report);
+            device.answer(report);
+            return resultSuccess;
+        });
     }
 
     ResultCode sendUSBRequest(USBRequest &request) override
     {
-        if (!device_)
-            return resultNoDevice;
-        device_->requests_.push_back({device_->machine_.clock().now(), request.requestType, request.request,
-                                      request.value, request.index, bytesOf(request.data)});
-        request.lengthDone = static_cast<quint32>(request.data.size());
-        return device_->answerRequest ? device_->answerRequest(request) : resultSuccess;
+        return reach([&](SimulatedHID &device) {
+            device.requests_.push_back({device.machine_.clock().now(), request.requestType, request.request,
+                                        request.value, request.index, bytesOf(request.data)});
+            request.lengthDone = static_cast<quint32>(request.data.size());
+            return device.answerRequest ? device.answerRequest(request) : resultSuccess;
+        });
     }
 
     ResultCode resetUSBDevice() override
     {
-        if (!device_)
-            return resultNoDevice;
-        device_->requests_.push_back({device_->machine_.clock().now()});
-        return resultSuccess;
+        return reach([](SimulatedHID &device) {
+            device.requests_.push_back({device.machine_.clock().now()});
+            return resultSuccess;
+        });
     }
 
 private:
-    ResultCode usable() const
+    /// Takes the device's time, and then what it answers.
+    ResultCode reach(const std::function<ResultCode(SimulatedHID &)> &answer)
     {
-        if (!device_)
-            return resultNoDevice;
-        return isOpen_ ? resultSuccess : resultNotOpen;
+        std::unique_lock lock(mutex_);
+        if (device_ && device_->secondsToAnswer > 0) {
+            const double seconds = device_->secondsToAnswer;
+            lock.unlock();
+            Machine::current().clock().sleep(seconds);
+            lock.lock();
+        }
+        return device_ ? answer(*device_) : resultNoDevice;
+    }
+    ResultCode reachOpen(const std::function<ResultCode(SimulatedHID &)> &answer)
+    {
+        return reach([&](SimulatedHID &device) { return isOpen_ ? answer(device) : resultNotOpen; });
     }
 
+    std::mutex mutex_;     ///< people use the simulated machine too, with threads that run freely
     SimulatedHID *device_; ///< null once it is unplugged
-    bool isOpen_ = false;
+    std::atomic<bool> isOpen_ = false;
 };
 
 class SimulatedHIDSystem::Published : public PublishedHID

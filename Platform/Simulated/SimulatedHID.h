@@ -83,6 +83,8 @@ public:
     ResultCode openResult = resultSuccess;
     /// What writing reports answers. Reports are recorded in any case.
     ResultCode writeResult = resultSuccess;
+    /// How long it takes to answer anything, also a write.
+    double secondsToAnswer = 0;
     /// Whether a pad that is asked how everything stands tells at once.
     bool answersQuestion = true;
     /// Answers the USB requests, and fills in what they ask for. Without it all succeed.

@@ -51,11 +51,10 @@ void DeviceOutputElement::write(qint32 value, quint32 otherCookie) const
     const auto control = coordinator && coordinator->isAvailable() ? identity()->elementType() : nullptr;
     if (!control)
         return;
-    const HIDValueEvent event{{.cookie = otherCookie ? otherCookie : control->cookie(), .integer = value},
-                              control->type()};
-    if (!coordinator->device()->setValueEvent(event))
-        logLine(
-            formatted("%@ did not take a value for %@", coordinator->device()->product(), control->name()));
+    VXHIDDevice &device = *coordinator->device();
+    device.write(
+        {{.cookie = otherCookie ? otherCookie : control->cookie(), .integer = value}, control->type()},
+        formatted("%@ did not take a value for %@", device.product(), control->name()));
 }
 
 // Lights

@@ -117,7 +117,6 @@ TEST_F(PeribusTest, APadIsUnpluggedInTheMiddleOfAPressAndComesBackElsewhere)
     detach(pad);
     EXPECT_THAT(presses, ElementsAre(std::pair(3u, 1)));
     EXPECT_THAT(devices(), IsEmpty());
-    EXPECT_FALSE(first->setValueEvent({}));
 
     attach(pad, otherPort);
     const std::shared_ptr<VXHIDDevice> second = devices().front();

@@ -22,9 +22,20 @@ struct Attached {
         model.attach();
         testMachine().settle();
         testMachine().hid().stopWatching();
+        device->open([] {});
+        testMachine().settle();
     }
 
-    bool write(quint32 cookie, qint32 value) const { return device->setValueEvent({{cookie, value}}); }
+    bool write(quint32 cookie, qint32 value) const
+    {
+        return device->writer()->setValueEvent({{cookie, value}});
+    }
+    qint32 read(quint32 cookie) const
+    {
+        HIDValueEvent event{{cookie}};
+        EXPECT_TRUE(device->writer()->getValueEvent(event));
+        return event.integer;
+    }
     double secondsOfRequest(size_t index) const
     {
         return model.requests().at(index).time - model.requests().front().time;
@@ -161,11 +172,11 @@ TEST(SpecialDevicesTest, TheGamingMouseKeepsWhatItWasNotToChange)
     };
     EXPECT_THAT((std::vector{sent(30, 9), sent(49, -3), sent(38, 300), sent(35, 0x123456)}),
                 ElementsAre("1 06", "6 01", "203 01ff03", "103 123456"));
-    EXPECT_EQ(mouse.device->getValue(47), 0x0102);
+    EXPECT_EQ(mouse.read(47), 0x0102);
     EXPECT_FALSE(mouse.write(47, 1));
     result = resultError;
     EXPECT_FALSE(mouse.write(33, 0));
-    EXPECT_EQ(mouse.device->getValue(35), 0x123456);
+    EXPECT_EQ(mouse.read(35), 0x123456);
 }
 
 } // namespace

@@ -31,6 +31,8 @@ protected:
                                   {});
         model.attach();
         testMachine().settle();
+        device->open([] {});
+        testMachine().settle();
         return device;
     }
 
@@ -163,9 +165,10 @@ TEST_F(VXHIDDeviceTest, ReadsAndWritesValues)
     HIDModel plain = HIDModels::keypad();
     plain.productID = 1; // none that is written to in ways of its own
     SimulatedHID model(testMachine(), plain);
-    const Device keypad = attach(model);
-    const quint32 first = cookieOf(*keypad, 0xFF00, 3);
-    const quint32 second = cookieOf(*keypad, 0xFF00, 4);
+    const Device device = attach(model);
+    const auto keypad = device->writer();
+    const quint32 first = cookieOf(*device, 0xFF00, 3);
+    const quint32 second = cookieOf(*device, 0xFF00, 4);
 
     HIDValueEvent event;
     event.cookie = first;
@@ -175,12 +178,15 @@ TEST_F(VXHIDDeviceTest, ReadsAndWritesValues)
     event.integer = 6;
     EXPECT_TRUE(keypad->setValueEvent(event));
     EXPECT_EQ(model.written().back().report, QByteArray("\3\5\6"));
-    EXPECT_EQ(keypad->getValue(first), 5);
+    event.cookie = first;
     EXPECT_TRUE(keypad->getValueEvent(event));
+    EXPECT_EQ(event.integer, 5);
     EXPECT_EQ(event.type, HIDElementType::Feature);
+    EXPECT_FALSE(device->getInput(event)) << "nobody waits for a feature";
+    event.cookie = cookieOf(*device, 0xFF00, 2);
+    EXPECT_TRUE(device->getInput(event));
+    EXPECT_EQ(event.bytes.size(), 16);
 
-    EXPECT_EQ(keypad->getValue(cookieOf(*keypad, 0xFF00, 2)), std::nullopt) << "16 bytes are no integer";
-    EXPECT_EQ(keypad->getValue(1000), std::nullopt);
     event.cookie = 1000;
     EXPECT_FALSE(keypad->setValueEvent(event));
     EXPECT_FALSE(keypad->getValueEvent(event));
@@ -195,7 +201,7 @@ TEST_F(VXHIDDeviceTest, ReadsAndWritesValues)
 TEST_F(VXHIDDeviceTest, AsksASecondTimeAfterAReset)
 {
     SimulatedHID model(testMachine(), HIDModels::pad());
-    const Device pad = attach(model);
+    const auto pad = attach(model)->writer();
     std::vector<ResultCode> answers = {resultNotOpen, resultError};
     model.answerRequest = [&](USBRequest &) {
         const ResultCode answer = answers.back();

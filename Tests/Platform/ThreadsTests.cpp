@@ -13,6 +13,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <thread>
+
 using namespace Platform;
 
 TEST(Threads, RunOnTheSimulatedClockInAFixedOrder)
@@ -50,6 +52,7 @@ TEST(Threads, OfThisMachineStayInTheirWaitWhenItEnds)
     const QCoreApplication application(argc, nullptr);
     std::atomic<int> turns = 0;
     std::atomic<bool> isAfterTheEnd = false;
+    const auto deviceAnswers = std::make_shared<std::atomic<bool>>(false);
     Signal asked;
     Signal answered;
     {
@@ -67,6 +70,10 @@ TEST(Threads, OfThisMachineStayInTheirWaitWhenItEnds)
             machine.clock().sleep(0.05);
             machine.clock().sleep(1000);
         });
+        machine.threads().start("Device", [&machine, deviceAnswers] {
+            machine.threads().callOutside([deviceAnswers] { deviceAnswers->wait(false); });
+            std::abort();
+        });
         for (int i = 0; i < 100; ++i) {
             asked.raise();
             ASSERT_TRUE(answered.wait(10));
@@ -75,6 +82,9 @@ TEST(Threads, OfThisMachineStayInTheirWaitWhenItEnds)
     }
     isAfterTheEnd = true;
     EXPECT_EQ(turns, 100);
+    *deviceAnswers = true; // nobody is there any more to hear it
+    deviceAnswers->notify_all();
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
 }
 
 TEST(Threads, ThatReadAFileThatHangsDoNotHoldUpTheEnd)

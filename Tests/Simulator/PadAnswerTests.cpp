@@ -4,6 +4,8 @@
 
 #include <gmock/gmock.h>
 
+using namespace Platform;
+
 namespace
 {
 
@@ -47,6 +49,42 @@ TEST(PadAnswerTest, GivesInitialValuesWheneverItComes)
 TEST(PadAnswerTest, IsNotWaitedForAndCountsOnce)
 {
     EXPECT_EQ(keysFor("000001 000201 000000 000300"), "A down, B down, B up");
+}
+
+/// A key of another device types and sets a light of the pad, which takes ten seconds for anything.
+TEST(PadAnswerTest, HoldsUpNoKeysWhenItComesLate)
+{
+    Scenario scenario(testMachine());
+    scenario.performAll("device pad 05F3:0405 Maker Pad " + HIDModels::truePad().descriptor.toHex() + R"(
+device keys 05F3:0001 Maker Keys 05010907A101 0509190129081500250175019508 8102 C0
+page "All"
+block key Button control=keys:9/1
+block light LightEmittingDiode control=pad:8/1010
+block a SingleKey key=4
+wire key>light>a
+start
+plug keys)");
+    SimulatedHID &pad = scenario.device("pad");
+    pad.secondsToAnswer = 10;
+    scenario.perform("plug pad 2");
+    scenario.takeOutput();
+    const auto tap = [&] {
+        const qint64 before = testMachine().clock().uptime();
+        scenario.performAll("set keys 9/1 1\nset keys 9/1 0");
+        EXPECT_EQ(testMachine().clock().uptime(), before);
+        EXPECT_EQ(scenario.takeOutput().filter("key A").size(), 2);
+    };
+    tap();
+    scenario.perform("wait 30");
+    tap();
+    tap();
+
+    scenario.perform("wait 100");
+    QByteArrayList written;
+    for (const SimulatedHID::Written &each : pad.written())
+        written << each.report.first(3).toHex();
+    EXPECT_EQ(written, (QByteArrayList{"b10000", "bbffff", "b50801", "bbffff", "b50800"}))
+        << "the light's last state counts";
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "Editor/Application/EditorDelegate.h"
 #include "Engine/GantrixHelper.h"
 #include "Kit/Look.h"
+#include "Peribus/Peribus.h"
 #include "Platform/Linux/LinuxMachine.h"
 #include "Platform/Preferences.h"
 #include "Platform/Simulated/SimulatedMachine.h"
@@ -50,8 +51,12 @@ int main(int argc, char **argv)
         if (!line.starts_with("press "))
             return tellPlaceOfRow(line.c_str());
         pad.set(9, quint32(std::stoi(line.substr(6))), 1);
-        real.mainLoop().callLater(
-            [&] { std::cout << pad.written().back().report.first(3).toHex(' ').constData() << std::endl; });
+        const auto answer = [&] {
+            std::cout << pad.written().back().report.first(3).toHex(' ').constData() << std::endl;
+        };
+        real.mainLoop().callLater([answer] { // after what the press writes
+            Peribus::sharedManager().devices().front()->hidDevice()->tasks().add(answer);
+        });
     });
     return real.mainLoop().run();
 }

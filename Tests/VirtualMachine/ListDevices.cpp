@@ -4,6 +4,7 @@
 
 #include <cstdarg>
 #include <cstdio>
+#include <deque>
 #include <map>
 
 using namespace Platform;
@@ -24,12 +25,14 @@ namespace
 class Listener
 {
 public:
-    explicit Listener(HIDInterface &device)
+    Listener(HIDInterface &device, ResultCode opened)
         : device_(device), name_(text("Product")), queue_(device.makeQueue(500))
     {
         say("attached: %s by %s, %04x:%04x at %08x, usage %d/%d, %zu elements, open %x\n", name_.data(),
             text("Manufacturer").data(), number("VendorID"), number("ProductID"), number("LocationID"),
-            number("PrimaryUsagePage"), number("PrimaryUsage"), device.elements().size(), device.open());
+            number("PrimaryUsagePage"), number("PrimaryUsage"), device.elements().size(), opened);
+        if (const QVariant problem = device.property("Problem"); problem.isValid())
+            say("problem: %s\n", qPrintable(problem.toString()));
         for (const HIDElementInfo &element : device.elements())
             queue_->addElement(element.cookie);
         queue_->setHandler([this] { sayValues(); });
@@ -81,16 +84,25 @@ int main(int argc, char **argv)
     QCoreApplication application(argc, argv);
     LinuxMachine machine;
     std::map<std::shared_ptr<HIDInterface>, std::unique_ptr<Listener>> listeners;
-    machine.hid().watch([&](const auto &device) { listeners[device] = std::make_unique<Listener>(*device); },
-                        [&](const auto &device) {
-                            say("removed: %s\n", listeners[device]->name().data());
-                            listeners.erase(device);
-                        });
-    machine.mainLoop().callLater([&] {
-        for (const auto &[device, listener] : listeners)
-            if (const QVariant problem = device->property("Problem"); problem.isValid())
-                say("problem: %s\n", qPrintable(problem.toString()));
-        say("All devices are listed.\n");
-    });
+    std::deque<std::shared_ptr<HIDInterface>> waiting; // one is opened after the other
+    const std::function<void()> openFirst = [&] {
+        waiting.front()->open([&](ResultCode result) {
+            const auto device = waiting.front();
+            listeners[device] = std::make_unique<Listener>(*device, result);
+            waiting.pop_front();
+            waiting.empty() ? say("All devices are listed.\n") : openFirst();
+        });
+    };
+    machine.hid().watch(
+        [&](const auto &device) {
+            waiting.push_back(device);
+            if (waiting.size() == 1)
+                openFirst();
+        },
+        [&](const auto &device) {
+            say("removed: %s\n", listeners[device]->name().data());
+            device->close();
+            listeners.erase(device);
+        });
     return machine.mainLoop().run();
 }

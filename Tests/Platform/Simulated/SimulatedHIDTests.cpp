@@ -38,7 +38,7 @@ protected:
         watch();
         model.attach();
         testMachine().settle();
-        EXPECT_EQ(device().open(), resultSuccess);
+        EXPECT_EQ(opened(device()), resultSuccess);
         auto queue = device().makeQueue(depth);
         for (const HIDElementInfo &element : device().elements())
             queue->addElement(element.cookie);
@@ -46,6 +46,13 @@ protected:
     }
 
     HIDInterface &device() { return *attached_.back(); }
+    static ResultCode opened(HIDInterface &device)
+    {
+        ResultCode answer = resultError;
+        device.open([&](ResultCode result) { answer = result; });
+        testMachine().settle();
+        return answer;
+    }
 
     static Changes drain(HIDQueue &queue)
     {
@@ -79,7 +86,7 @@ TEST_F(SimulatedHIDTest, ReportsEachDeviceOnceAndOnTheMainLoop)
     EXPECT_THAT(removed_, IsEmpty());
     testMachine().settle();
     EXPECT_THAT(removed_, ElementsAre(attached_[0]));
-    EXPECT_EQ(attached_[0]->open(), resultNoDevice);
+    EXPECT_EQ(opened(*attached_[0]), resultNoDevice);
 
     mouse.attach(0x0220'0000);
     system_.stopWatching();
@@ -148,10 +155,16 @@ TEST_F(SimulatedHIDTest, AsksForTheAxesThatWereNeverReported)
 {
     SimulatedHID pad(testMachine(), HIDModels::pad());
     pad.sendReport(QByteArray::fromHex("80 81 82 83 0F 00"));
-    use(pad);
+    const auto queue = use(pad);
+    queue->start();
     HIDValue y{5};
     EXPECT_EQ(device().getValue(y), resultSuccess);
+    EXPECT_EQ(y.integer, 0) << "nobody waits for the answer";
+    testMachine().settle();
+    EXPECT_EQ(device().getValue(y), resultSuccess);
     EXPECT_EQ(y.integer, 0x81);
+    HIDValue first;
+    EXPECT_TRUE(queue->takeNext(first) && first.isInitial);
 }
 
 TEST_F(SimulatedHIDTest, RecordsWhatIsWrittenToTheDevice)

@@ -183,8 +183,10 @@ TEST(FeatureBlockTest, IsOfTheKindThatKnowsItsFeature)
         EXPECT_STREQ(programming.block("feature").classOf().name, one.className);
         EXPECT_EQ(programming.block("feature").dictRepresentation().value("Unknown"), 5);
         programming.send("in", 1);
+        testMachine().advance(1); // which the mouse needs at first
         EXPECT_STREQ(one.sent().constData(), one.on);
         programming.send("in", 0);
+        testMachine().settle();
         EXPECT_STREQ(one.sent().constData(), one.off);
     }
 }
@@ -201,6 +203,7 @@ TEST(GamingMousePageTest, WritesToTheMouseWhatDiffersWhileItIsActive)
         QByteArrayList sent;
         const auto before = std::ssize(requests);
         page->doChange(property, value);
+        testMachine().advance(1); // at first it needs that long
         for (auto each = requests.begin() + before; each != requests.end(); ++each)
             if (each->requestType == 0x21)
                 sent << QByteArray::number(each->index, 16) + ':' + each->data.toHex();
