@@ -45,14 +45,20 @@ public:
         setToolTipsVisible(true);
         Requirements windowed, background;
         QSet<QString> known;
+        QSet<qint64> runsWithWindows;
         for (const bool hasWindows : {true, false})
-            for (const Application &application : Applications(Machine::current().applications().all()))
-                if ((application->activationPolicy == ActivationPolicy::Regular) == hasWindows)
-                    if (const Requirement info = ProcessInfo::processInfoWithRunningApplication(application);
-                        info && !known.contains(info->URL())) {
-                        known << info->URL();
-                        (hasWindows ? windowed : background).push_back(info);
-                    }
+            for (const Application &application : Applications(Machine::current().applications().all())) {
+                if ((application->activationPolicy == ActivationPolicy::Regular) != hasWindows ||
+                    (!hasWindows && runsWithWindows.contains(application->run)))
+                    continue;
+                const Requirement info = ProcessInfo::processInfoWithRunningApplication(application);
+                if (!info || known.contains(info->URL()))
+                    continue;
+                known << info->URL();
+                (hasWindows ? windowed : background).push_back(info);
+                if (hasWindows)
+                    runsWithWindows << application->run;
+            }
 
         const auto addSection = [&](const QString &heading, const Requirements &requirements) {
             if (requirements.empty())
