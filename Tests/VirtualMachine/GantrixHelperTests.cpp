@@ -156,7 +156,9 @@ TEST(GantrixHelperTest, TurnsKeysIntoOthersAndLeavesNoneHeld)
         for (const int value : {1, 0})
             machine.waitForLine(keyEvent(key, value));
 
-    machine.control("sendkey b");
+    // With Caps Lock on, the text's first key is Shift.
+    machine.control("sendkey caps_lock");
+    machine.control("sendkey a");
     EXPECT_EQ(machine.waitForLine("Joysticks"), "Joysticks: .");
     machine.waitForLine("TERM: ended with 0, and left this keyboard: .");
     machine.waitForLine("hid device added: QEMU USB Keyboard");
@@ -299,7 +301,7 @@ namespace
 /// F1 types a text, F2 is Return.
 constexpr auto programmingForDesktop = R"(page "Keys"
 block f1 Button control=keyboard:7/0x3A
-block text "Keyboard String" "True Text"="yz-@# é€\n"
+block text "Keyboard String" "True Text"="Yz-@# é€\n"
 wire f1>text
 block f2 Button control=keyboard:7/0x3B
 block return SingleKey key=0x28
@@ -348,16 +350,16 @@ TEST(GantrixHelperTest, TypesWithTheLayoutThatTheUserHasOnXorg)
         for (const char *key : keys)
             machine.control(QByteArray("sendkey ") + key);
     };
-    constexpr auto text = "Typed: yz-@# é€.";
+    constexpr auto text = "Typed: Yz-@# é€.";
 
     machine.waitForLine("hid device added: QEMU USB Keyboard");
     machine.controlAfterAWhile("sendkey f1");
     EXPECT_EQ(machine.waitForLine("Typed"), text);
     press({"y", "z", "ret"});
     EXPECT_EQ(machine.waitForLine("Typed"), "Typed: zy.");
-    press({"f1"});
+    press({"caps_lock", "f1"});
     EXPECT_EQ(machine.waitForLine("Typed"), text);
-    press({"ret"});
+    press({"caps_lock", "ret"});
     EXPECT_EQ(machine.waitForLine("Asked for"), "Asked for: de.");
 
     machine.waitForLine("hid device added: QEMU USB Keyboard");
