@@ -78,7 +78,8 @@ const Scenario::Command Scenario::commands[] = {
     {"page", "TITLE [KEY=VALUE...]", "Begins a page.", &Scenario::addPage},
     {"block", "NAME TYPE [KEY=VALUE...]",
      "Puts a block on the page. Types and keys are those of programming documents, listed below.\n"
-     "    An input block gets its control with control=DEVICE:PAGE/USAGE, of the second of identical devices\n"
+     "    An input block gets its control with control=DEVICE:PAGE/USAGE, of the second of identical "
+     "devices\n"
      "    with control=DEVICE#2:PAGE/USAGE. A block that presses a key gets it with key=USAGE.",
      &Scenario::addBlock},
     {"wire", "FROM>TO[>...]",

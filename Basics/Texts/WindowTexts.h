@@ -66,8 +66,9 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "Description"),
     QT_TRANSLATE_NOOP("Gantrix", "Devices Unavailable…"),
     QT_TRANSLATE_NOOP("Gantrix", "Gantrix cannot use all devices"),
-    QT_TRANSLATE_NOOP("Gantrix", "The %@ doesn't tell which of its keys are pressed.  It is in a mode without "
-                                 "key reports, or a model that Gantrix doesn't know."),
+    QT_TRANSLATE_NOOP("Gantrix",
+                      "The %@ doesn't tell which of its keys are pressed.  It is in a mode without "
+                      "key reports, or a model that Gantrix doesn't know."),
 
     // Inspectors
     QT_TRANSLATE_NOOP("Gantrix", "Input"),

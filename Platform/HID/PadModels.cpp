@@ -83,7 +83,10 @@ Keys without(Keys keys, std::initializer_list<std::pair<quint32, quint32>> runs)
 }
 
 /// The modes of a module have numbers in a row.
-PadModel::Products moduleFrom(quint32 id) { return {0, {id, id + 1, id + 2, id + 3, id + 4, id + 5, id + 6}}; }
+PadModel::Products moduleFrom(quint32 id)
+{
+    return {0, {id, id + 1, id + 2, id + 3, id + 4, id + 5, id + 6}};
+}
 
 /// Documents store the numbers of controls, which come from the order here: a row never changes.
 std::vector<PadModel> allModels()
@@ -178,9 +181,9 @@ bool hasOutputs(const HIDDescriptor &descriptor)
 bool holdsControlsOf(const PadModel &model, const HIDReport &report)
 {
     const auto isInside = [&](quint32 bit) { return bit == noKey || bit < report.bits; };
-    return std::ranges::all_of(model.keys, isInside) && std::ranges::all_of(model.axes, [&](const auto &axis) {
-               return isInside(8 * axis.byte + axis.kind.size - 1);
-           });
+    return std::ranges::all_of(model.keys, isInside) &&
+           std::ranges::all_of(
+               model.axes, [&](const auto &axis) { return isInside(8 * axis.byte + axis.kind.size - 1); });
 }
 
 bool mayHaveKeys(quint32 vendorID, const HIDDescriptor &descriptor)

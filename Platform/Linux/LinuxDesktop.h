@@ -66,7 +66,7 @@ private:
     std::atomic<qint64> lastKeyIsRead_ = 0; ///< by a slow reader, in nanoseconds of the steady clock
     SentPresses sentPresses_;
     std::atomic<bool> capsLock_ = false;
-    quint32 buttons_ = 0; ///< that we hold
+    quint32 buttons_ = 0;                      ///< that we hold
     std::unique_ptr<X11Keyboard> x11Keyboard_; ///< where the X server has the screen
     std::unique_ptr<QSocketNotifier> light_;   ///< of our keyboard, which tells of Caps Lock elsewhere
     Observations observations_;
