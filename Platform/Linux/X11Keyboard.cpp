@@ -86,7 +86,8 @@ void X11Keyboard::findDevice()
     for (int i = 0; i < count && !device_; ++i)
         if (devices[i].use == XISlaveKeyboard && nodeOf(devices[i].deviceid) == node_)
             device_ = devices[i].deviceid;
-    ::XIFreeDeviceInfo(devices);
+    if (devices) // none once the server is gone
+        ::XIFreeDeviceInfo(devices);
     if (!device_)
         return;
 

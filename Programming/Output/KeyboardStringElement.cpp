@@ -39,11 +39,11 @@ OutputElement::TaskLists KeyboardStringElement::taskListsTyping(const QString &t
 {
     if (text.isEmpty())
         return {};
-    // What goes out at once is kept ready. Other texts wait for the transmission thread anyway.
-    constexpr qsizetype mostCharactersAtOnce = 6;
+    // Short texts are kept ready, so that typing them needs no memory.
+    constexpr qsizetype mostCharactersReady = 50;
     const auto pause = quint32(std::lround(millisecondsPerKey()));
     CorvaneTask taskList;
-    if (text.size() > mostCharactersAtOnce || pause)
+    if (text.size() > mostCharactersReady || pause)
         taskList.setText({text, pause});
     else
         taskList.addKeyboardData(KeyboardLayoutController::characterTaskDataFromString(text).join(),
