@@ -61,8 +61,9 @@ for signal in TERM INT SEGV; do
     while event=$(dd bs=24 count=1 <&3 2>/dev/null | hexdump -v -e '24/1 "%02x"') && [ "$event" ]; do
         echo "sent $event"
         case $event in *01002a0001000000)
-            echo "Joysticks: $(cat /sys/class/input/js*/device/name 2>/dev/null)."
-            kill -$signal $! ;;
+            [ "$sent" = $signal ] || kill -$signal $! # a second one would end the program at once
+            sent=$signal
+            echo "Joysticks: $(cat /sys/class/input/js*/device/name 2>/dev/null)." ;;
         esac
     done
     wait $!
