@@ -36,6 +36,7 @@ namespace
 constexpr quint32 secondPort = SimulatedHID::firstPort + 0x1'0000, thirdPort = secondPort + 0x1'0000;
 
 /// The palette lists only the devices of one maker.
+/// Other initials make other products.
 HIDModel listed(HIDModel model, const QString &name)
 {
     model.vendorID = 0x05F3;
@@ -253,11 +254,11 @@ TEST_F(Palette, SaysWhyAnItemCannotBeDragged)
     }
     held.detach();
 
-    SimulatedHID silent(testMachine(), listed(HIDModels::truePad(), "Silent"));
+    SimulatedHID silent(testMachine(), listed(HIDModels::truePad(), "Mute"));
     Sources::attach(silent, thirdPort);
     for (const char *title : {"Button 75", "Button Group"}) {
         EXPECT_TRUE(view(title).item().isDragDisabled);
-        EXPECT_THAT(warning(title), StartsWith("The Silent doesn't tell which of its keys are pressed."));
+        EXPECT_THAT(warning(title), StartsWith("The Mute doesn't tell which of its keys are pressed."));
     }
 }
 
