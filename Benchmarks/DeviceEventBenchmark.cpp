@@ -24,7 +24,9 @@ void reportToButton(benchmark::State &state)
     SourceController &controller = SourceController::sharedSourceController();
     SimulatedHID buttons(machine, model);
     buttons.attach();
-    machine.settle();
+    do // until a thread has opened it
+        machine.settle();
+    while (controller.allSources().empty() || !controller.allSources().front()->active());
 
     const auto source = controller.allSources().front();
     const auto button =

@@ -1,5 +1,6 @@
 #include "Simulator/WholeWay.h"
 
+#include "Devices/Sources/SourceController.h"
 #include "Output/Driver/MasterDriver.h"
 
 using namespace Platform;
@@ -60,7 +61,11 @@ block key Button control=pad:9/1)");
     scenario_.perform("wire " + wire + ">last");
     scenario_.performAll("start\nplug pad");
     machine_.services().publish(std::make_shared<TellingDriver>(std::move(recordsArrive)));
-    machine_.settle();
+    // Where threads run freely, nobody else waits until the pad is open.
+    const auto &sources = SourceController::sharedSourceController().allSources();
+    do
+        machine_.settle();
+    while (sources.empty() || !sources.front()->active());
 }
 
 void WholeWay::press()

@@ -245,4 +245,9 @@ TEST_F(PeribusTest, UsesOnlyWantedDevices)
     EXPECT_FALSE(isUsed(HIDModels::mouse()));
     EXPECT_TRUE(isUsed(withNumbers(HIDModels::mouse(), 1523, 6)));
     EXPECT_FALSE(isUsed(withNumbers(HIDModels::mouse(), 1523, 7)));
+
+    Peribus::disallowedDevices = {{{HIDDeviceVendorIDKey, 1523}}};
+    SimulatedHID pad(testMachine(), HIDModels::truePad());
+    attach(pad);
+    EXPECT_THAT(pad.written(), IsEmpty()) << "what is not used is not even opened";
 }
