@@ -77,10 +77,10 @@ wire runs>text)")
         return picture().copy(output.frame) == before;
     };
     AWAIT(hasBlockEnded());
-    // Here both press the keys of one keyboard, and one that is down can't be pressed again.
-    const auto hasMostOfTwenty = [](const QString &text) { return text.size() > 10 && text.size() <= 20; };
-    AWAIT(hasMostOfTwenty(textIn(output)));
-    AWAIT(hasMostOfTwenty(textIn(inspector)));
+    // Here both press the keys of one keyboard. Where two presses meet, one can be lost or change sides.
+    const auto hasAboutTwenty = [](const QString &text) { return std::abs(text.size() - 20) <= 5; };
+    AWAIT(hasAboutTwenty(textIn(output)));
+    AWAIT(hasAboutTwenty(textIn(inspector)));
 }
 
 TEST_F(WholeEditor, TheKeysOfTheTopRowHoldTheButtonsOfTheSimulatedPad)
