@@ -3,6 +3,7 @@
 #include "Basics/PropertyHolder.h"
 #include "Platform/Log.h"
 #include "Platform/Overloaded.h"
+#include "Platform/TextFormat.h"
 
 #include <cmath>
 
@@ -113,6 +114,8 @@ QVariant Setting::admitted(const QVariant &value) const
 {
     if (!minimum && !maximum && reading != Reading::Double)
         return value;
+    if (reading == Reading::String)
+        return isString(value) ? shortened(value.toString(), qsizetype(maximum->value)) : value;
     QVariant number = readValue(value, reading.value_or(Reading::Double));
     if (!number.isValid())
         return {};

@@ -65,11 +65,12 @@ private:
 };
 
 /// The lowest or highest value that a setting may have. What lies beyond is brought to it, or, with a
-/// refusal, refused with that text in the log.
+/// refusal, refused with that text in the log. A text's highest is its length.
 struct Limit {
     double value;
     const char *refusal = nullptr;
 };
+inline constexpr Limit longestName{10'000};
 
 /// What of its object a change of a setting touches.
 enum Touches : unsigned {

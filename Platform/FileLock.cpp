@@ -1,5 +1,7 @@
 #include "Platform/FileLock.h"
 
+#include "Platform/Folders.h"
+
 #include <QFile>
 
 #include <fcntl.h>
@@ -19,13 +21,16 @@ FileLock::~FileLock()
 
 FileLock::Result FileLock::take()
 {
-    const QByteArray path = QFile::encodeName(path_);
-    if (file_ < 0)
-        file_ = ::open(path.constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
+    const auto open = [this](const QString &path, int flags) {
+        if (file_ < 0)
+            file_ = ::open(QFile::encodeName(path).constData(), flags | O_CLOEXEC, 0644);
+    };
+    open(path_, O_RDWR | O_CREAT);
     int reason = errno;
     // Only network file systems want it to be open for writing.
+    open(path_, O_RDONLY);
     if (file_ < 0)
-        file_ = ::open(path.constData(), O_RDONLY | O_CLOEXEC);
+        open(Folders::madeInMemory(path_), O_RDWR | O_CREAT);
     if (file_ >= 0) {
         if (::flock(file_, LOCK_EX | LOCK_NB) == 0)
             return Taken;

@@ -17,7 +17,7 @@ public:
     FileLock(const FileLock &) = delete;
     FileLock &operator=(const FileLock &) = delete;
 
-    /// Does not wait.
+    /// Does not wait. Where the disk can't be written the file is one in memory.
     Result take();
     /// Why it failed, with the path.
     QString problem() const { return problem_; }

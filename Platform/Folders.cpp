@@ -94,6 +94,17 @@ QString logs()
                          : productFolderIn("XDG_STATE_HOME", "/.local/state");
 }
 QString running() { return (usesLibrary() ? userLibrary() : newerData()) + "/Running"; }
+QString inMemory(const QString &path)
+{
+    const QString folder =
+        root().isEmpty() ? formatted("/run/user/%u", unsigned(::geteuid())) : root() + "/run";
+    return QFileInfo(folder).isDir() ? folder + "/Gantrix" + path : QString();
+}
+QString madeInMemory(const QString &path)
+{
+    const QString file = inMemory(path);
+    return !file.isEmpty() && makePrivateFolders(QFileInfo(file).path()).isEmpty() ? file : QString();
+}
 QString olderData() { return userLibrary() + "/Application Support/Gantrix"; }
 
 QString userLibrary() { return home() + "/Library"; }

@@ -24,6 +24,11 @@ QString settingsOfHost();
 QString logs();
 /// Where the programs tell each other that they run.
 QString running();
+/// What stands in for a path whose disk can't be written: one in memory, in a folder that the system makes
+/// for the user who is logged in. Empty where it makes none.
+QString inMemory(const QString &path);
+/// The same, once the folders above it are there.
+QString madeInMemory(const QString &path);
 /// The data folder of earlier releases.
 QString olderData();
 

@@ -12,6 +12,7 @@ namespace Platform
 struct CommandResult {
     QByteArray output = {}; ///< also of one that failed
     QString failure = {};   ///< why it could not start or did not end well; empty when it did
+    bool hasEnded = true;   ///< by itself, well or not
 };
 
 /// A command that runs. When this object goes the command is ended, and nobody is told.

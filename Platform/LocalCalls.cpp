@@ -1,5 +1,6 @@
 #include "Platform/LocalCalls.h"
 
+#include "Platform/Folders.h"
 #include "Platform/Log.h"
 
 #include <QFile>
@@ -64,19 +65,27 @@ struct LocalCallServer::Caller {
 };
 
 LocalCallServer::LocalCallServer(const QString &path, Handler handler)
-    : path_(QFile::encodeName(path)),
-      handler_(std::move(handler)),
+    : handler_(std::move(handler)),
       socket_(::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | SOCK_NONBLOCK, 0))
 {
-    const Address address(path_);
-    ::unlink(path_.constData());
-    if (::bind(socket_, address.get(), Address::length) != 0 || ::chmod(path_.constData(), 0600) != 0 ||
-        ::listen(socket_, SOMAXCONN) != 0) {
-        logFailed("bind", formatted("%@: %s", path, std::strerror(errno)));
-        return;
+    if (!listenAt(path)) {
+        const int reason = errno;
+        if (!listenAt(Folders::madeInMemory(path))) {
+            logFailed("bind", formatted("%@: %s", path, std::strerror(reason)));
+            return;
+        }
     }
     notifier_ = std::make_unique<QSocketNotifier>(socket_, QSocketNotifier::Read);
     QObject::connect(notifier_.get(), &QSocketNotifier::activated, [this] { acceptCaller(); });
+}
+
+bool LocalCallServer::listenAt(const QString &path)
+{
+    path_ = QFile::encodeName(path);
+    const Address address(path_);
+    ::unlink(path_.constData());
+    return ::bind(socket_, address.get(), Address::length) == 0 && ::chmod(path_.constData(), 0600) == 0 &&
+           ::listen(socket_, SOMAXCONN) == 0;
 }
 
 LocalCallServer::~LocalCallServer()
@@ -130,9 +139,11 @@ std::optional<QByteArray> callLocally(const QString &path, const QByteArray &cal
     ::setsockopt(caller, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof(limit));
     ::setsockopt(caller, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof(limit));
 
-    const Address server(QFile::encodeName(path));
+    const auto connect = [caller](const QString &to) {
+        return ::connect(caller, Address(QFile::encodeName(to)).get(), Address::length) == 0;
+    };
     char answer[longestLocalCall];
-    if (::connect(caller, server.get(), Address::length) != 0 ||
+    if ((!connect(path) && !connect(Folders::inMemory(path))) ||
         ::send(caller, call.constData(), size_t(call.size()), MSG_NOSIGNAL) < 0)
         return {};
     const ssize_t length = ::recv(caller, answer, sizeof(answer), 0);

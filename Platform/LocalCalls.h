@@ -9,7 +9,7 @@
 #include <optional>
 
 /// Calls from one program of the user to another. They go through a socket in the file system, which nobody
-/// else may open.
+/// else may open; where the disk can't be written, through one in memory.
 namespace Platform
 {
 
@@ -35,8 +35,9 @@ private:
 
     void acceptCaller();
     bool answer(int caller) const;
+    bool listenAt(const QString &path);
 
-    const QByteArray path_;
+    QByteArray path_;
     const Handler handler_;
     int socket_;
     std::unique_ptr<QSocketNotifier> notifier_;

@@ -10,6 +10,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <mutex>
@@ -31,11 +32,14 @@ Announcement own;
 std::map<QString, int> opened;
 std::mutex mutex;
 
-QString folder()
+/// Where the programs may have their files: on the disk, and in memory for when that can't be written.
+QStringList folders()
 {
-    const QString path = Folders::running();
-    Folders::makePrivateFolders(path);
-    return path;
+    QStringList paths{Folders::running(), Folders::inMemory(Folders::running())};
+    paths.removeAll(QString());
+    for (const QString &path : std::as_const(paths))
+        Folders::makePrivateFolders(path);
+    return paths;
 }
 
 int openFile(const QString &path, int flags)
@@ -62,23 +66,31 @@ qint64 holderOf(int file)
 
 bool announce(const QString &identifier)
 {
+    if (std::ranges::any_of(others(), [&](const auto &other) { return other.second == identifier; }))
+        return false;
     const std::lock_guard guard(mutex);
-    const QString path = folder() + '/' + identifier;
-    int file = openFile(path, O_RDWR | O_CREAT);
+    int file = -1;
+    QString path;
+    const auto open = [&](const QString &folder, int flags) {
+        if (file < 0)
+            file = openFile(path = folder + '/' + identifier, flags);
+    };
+    const QStringList places = folders();
+    for (const QString &folder : places)
+        open(folder, O_RDWR | O_CREAT);
     struct flock lock = wholeFile(F_WRLCK);
     // A disk that has become read-only allows only locks that several may have.
     if (file < 0) {
-        file = openFile(path, O_RDONLY);
+        open(places.first(), O_RDONLY);
         lock = wholeFile(F_RDLCK);
     }
-    const bool isTaken = file >= 0 && holderOf(file);
-    if (file >= 0 && !isTaken && ::fcntl(file, F_SETLK, &lock) == 0) {
+    if (file >= 0 && ::fcntl(file, F_SETLK, &lock) == 0) {
         // Whoever watches the folder hears that a file is opened, and looks again now that the lock is there.
         own = {path, {file, openFile(path, O_RDONLY)}};
         return true;
     }
     // A folder that can't be used is no reason not to run.
-    const bool wasTaken = isTaken || (file >= 0 && (errno == EAGAIN || errno == EACCES));
+    const bool wasTaken = file >= 0 && (errno == EAGAIN || errno == EACCES);
     if (!wasTaken)
         logFailed("fcntl", formatted("%@: %s", path, std::strerror(errno)));
     ::close(file);
@@ -96,24 +108,26 @@ std::map<qint64, QString> others()
 {
     const std::lock_guard guard(mutex);
     std::map<qint64, QString> identifiers;
-    for (const QFileInfo &each : QDir(folder()).entryInfoList(QDir::Files)) {
-        const QString path = each.filePath();
-        if (path == own.path)
-            continue;
-        int &file = opened.try_emplace(path, -1).first->second;
-        if (struct stat status{}; ::fstat(file, &status) != 0 || status.st_nlink == 0) {
-            ::close(file);
-            file = openFile(path, O_RDONLY);
+    for (const QString &folder : folders())
+        for (const QFileInfo &each : QDir(folder).entryInfoList(QDir::Files)) {
+            const QString path = each.filePath();
+            if (path == own.path)
+                continue;
+            int &file = opened.try_emplace(path, -1).first->second;
+            if (struct stat status{}; ::fstat(file, &status) != 0 || status.st_nlink == 0) {
+                ::close(file);
+                file = openFile(path, O_RDONLY);
+            }
+            if (const qint64 process = holderOf(file))
+                identifiers[process] = each.fileName();
         }
-        if (const qint64 process = holderOf(file))
-            identifiers[process] = each.fileName();
-    }
     return identifiers;
 }
 
 Watch::Watch(std::function<void()> changed) : events_(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC))
 {
-    ::inotify_add_watch(events_, QFile::encodeName(folder()).constData(), IN_OPEN | IN_CLOSE);
+    for (const QString &folder : folders())
+        ::inotify_add_watch(events_, QFile::encodeName(folder).constData(), IN_OPEN | IN_CLOSE);
     notifier_ = std::make_unique<QSocketNotifier>(events_, QSocketNotifier::Read);
     QObject::connect(notifier_.get(), &QSocketNotifier::activated, [this, changed = std::move(changed)] {
         alignas(inotify_event) char events[4096];

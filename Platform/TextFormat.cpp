@@ -131,4 +131,12 @@ QString formatted(const QString &format, std::initializer_list<FormatValue> valu
     return result.append(QStringView(format).sliced(end));
 }
 
+QString shortened(const QString &text, qsizetype length)
+{
+    if (text.size() <= length)
+        return text;
+    const qsizetype end = length - 1;
+    return text.first(text[end - 1].isHighSurrogate() ? end - 1 : end) + u'…';
+}
+
 } // namespace Platform

@@ -42,4 +42,8 @@ QString formatted(const QString &format, const Values &...values)
     return formatted(format, std::initializer_list<FormatValue>{FormatValue(values)...});
 }
 
+/// The text, or as much of it as fits into that many characters and a "…" at the end. What comes from
+/// elsewhere can be of any length, and whoever shows it would lay it all out.
+QString shortened(const QString &text, qsizetype length);
+
 } // namespace Platform

@@ -9,7 +9,11 @@ namespace Platform
 
 void Threads::read(const QString &name, std::function<Call()> read)
 {
-    start(name, [read = std::move(read)] { Machine::current().mainLoop().callLater(read()); });
+    start(name, [this, read = std::move(read)] {
+        Call call;
+        callOutside([&] { call = read(); });
+        Machine::current().mainLoop().callLater(std::move(call));
+    });
 }
 
 void Signal::raise() { Machine::current().threads().raise(*this); }

@@ -38,7 +38,7 @@ public:
     using Call = std::function<void()>;
     /// Reads files in a thread of its own, and then calls what that answers on the main thread. On a network
     /// share that hangs this can take for ever: the machine doesn't wait for it when it ends.
-    virtual void read(const QString &name, std::function<Call()> read);
+    void read(const QString &name, std::function<Call()> read);
 
     /// For `Signal`, which is what others call.
     virtual void raise(Signal &signal) = 0;

@@ -597,6 +597,7 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "Keyboard Layout"),
     QT_TRANSLATE_NOOP("Gantrix", "Crash Reports"),
     QT_TRANSLATE_NOOP("Gantrix", "The system tells of no crashes of Gantrix or its helper."),
+    QT_TRANSLATE_NOOP("Gantrix", "It can't be told whether Gantrix or its helper has crashed."),
     QT_TRANSLATE_NOOP("Gantrix", "The System Profile page contains general information about the system and "
                                  "the USB and Bluetooth devices that are currently attached."),
     QT_TRANSLATE_NOOP(

@@ -39,9 +39,12 @@ bool areEqual(const DeviceType::ElementTypes &one, const DeviceType::ElementType
 
 const Setting DeviceType::settings[] = {
     framework<&HIDDeviceFields::manufacturer>(HIDDeviceManufacturerKey, Reading::String),
-    {.key = "UserDeviceManufacturer", .field = &DeviceType::userManufacturer, .sparse = true},
+    {.key = "UserDeviceManufacturer",
+     .field = &DeviceType::userManufacturer,
+     .sparse = true,
+     .maximum = longestName},
     framework<&HIDDeviceFields::product>(HIDDeviceProductKey, Reading::String),
-    {.key = "UserDeviceProduct", .field = &DeviceType::userProduct, .sparse = true},
+    {.key = "UserDeviceProduct", .field = &DeviceType::userProduct, .sparse = true, .maximum = longestName},
     framework<&HIDDeviceFields::maxCookie>(HIDDeviceMaxCookieKey, Reading::Int, Required),
     {.key = "MultipleIndicies",
      .field = &DeviceType::multipleIndicies,
@@ -54,7 +57,7 @@ const Setting DeviceType::settings[] = {
     framework<&HIDDeviceFields::usage>(HIDDeviceUsageKey, Reading::Int, Required),
     framework<&HIDDeviceFields::vendorID>(HIDDeviceVendorIDKey, Reading::Int, Required),
     framework<&HIDDeviceFields::version>(HIDDeviceVersionKey, Reading::Int),
-    {.key = "UserTitle", .field = &DeviceType::title, .sparse = true},
+    {.key = "UserTitle", .field = &DeviceType::title, .sparse = true, .maximum = longestName},
     {.key = "UserHidden", .field = &DeviceType::hidden, .reading = Reading::Int, .sparse = true},
     {.key = "Version", .field = &DeviceType::deviceTypeVersion, .reading = Reading::Int},
     {.key = "ClassName", .field = &DeviceType::className, .sparse = true},

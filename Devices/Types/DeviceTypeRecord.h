@@ -49,7 +49,8 @@ protected:
             .field = {&DeviceTypeRecord::template value<member>, &DeviceTypeRecord::template take<member>},
             .reading = reading,
             .required = presence == Required,
-            .sparse = reading == Reading::String};
+            .sparse = reading == Reading::String,
+            .maximum = reading == Reading::String ? std::optional(longestName) : std::nullopt};
     }
 
 private:

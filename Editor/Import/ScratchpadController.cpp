@@ -22,12 +22,6 @@ namespace
 constexpr int windowWidth = 460;
 constexpr int highestDescription = 300; ///< a longer one scrolls
 
-/// Texts of a file can be of any length, and a label lays out all that it has.
-QString shortened(const QString &text, qsizetype length)
-{
-    return text.size() > length ? text.first(length) + u'…' : text;
-}
-
 void handOver(const ExportFile::Import &import)
 {
     const UndoStep step;

@@ -5,6 +5,7 @@
 #include "Basics/Localizers.h"
 #include "Basics/ProductFolder.h"
 #include "Editor/Report/ProfilePages.h"
+#include "Platform/Files.h"
 #include "Platform/Folders.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
@@ -12,7 +13,6 @@
 #include "Programming/Tree/RootGroup.h"
 
 #include <QDirIterator>
-#include <QSaveFile>
 
 using namespace Platform;
 
@@ -21,16 +21,6 @@ namespace
 
 constexpr auto topFolder = "GantrixProfile";
 constexpr double secondsForPacking = 300;
-
-/// Answers why that failed, or nothing.
-QString replaceFile(const QString &path, const QByteArray &data)
-{
-    QSaveFile file(path);
-    // As private as the programming in it, where the file system knows of rights.
-    if (file.open(QIODevice::WriteOnly))
-        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
-    return file.isOpen() && file.write(data) == data.size() && file.commit() ? QString() : file.errorString();
-}
 
 } // namespace
 

@@ -27,7 +27,9 @@ void ProfileEntry::commandDidEnd(const CommandResult &result)
     if (namesCommand)
         content_->addHeading(page_.command.join(' '));
     if (hasFailed_)
-        content_->add(ProfileText::Body, page_.failure + "\n\n" + result.failure);
+        content_->add(ProfileText::Body,
+                      (result.hasEnded && !page_.nothing.isEmpty() ? page_.nothing : page_.failure) + "\n\n" +
+                          result.failure);
     else
         content_->add(page_.compose(QString::fromUtf8(result.output)));
     task_.reset();

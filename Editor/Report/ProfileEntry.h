@@ -17,6 +17,7 @@ struct ProfilePage {
     QStringList command = {}; ///< none: the page is ready at once
     double timeLimit = 5;
     QString failure = {}; ///< shown below the command when it fails without any output
+    QString nothing = {}; ///< the same for one that fails when it finds nothing
     bool isReadOnce = false;
 };
 

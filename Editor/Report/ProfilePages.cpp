@@ -277,11 +277,12 @@ std::vector<ProfilePage> ProfilePages::pagesToWrite()
 
 ProfilePage ProfilePages::crashReports()
 {
-    return {localized("Crash Reports"),
-            crashes,
-            {"coredumpctl", "--no-pager", "info", "Gantrix", "GantrixHelper"},
-            15,
-            localized("The system tells of no crashes of Gantrix or its helper.")};
+    return {.title = localized("Crash Reports"),
+            .compose = crashes,
+            .command = {"coredumpctl", "--no-pager", "info", "Gantrix", "GantrixHelper"},
+            .timeLimit = 15,
+            .failure = localized("It can't be told whether Gantrix or its helper has crashed."),
+            .nothing = localized("The system tells of no crashes of Gantrix or its helper.")};
 }
 
 ProfilePage ProfilePages::logPage(const QString &path)

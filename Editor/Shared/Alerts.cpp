@@ -1,8 +1,12 @@
 #include "Editor/Shared/Alerts.h"
 
+#include "Platform/TextFormat.h"
+
 #include <QApplication>
 #include <QMainWindow>
 #include <QMessageBox>
+
+using namespace Platform;
 
 static QWidget *mainWindow()
 {
@@ -14,10 +18,11 @@ static QWidget *mainWindow()
 
 QMessageBox *makeAlert(const QString &message, const QString &information, QWidget *window)
 {
-    auto *alert =
-        new QMessageBox(QMessageBox::Warning, "Gantrix", message, {}, window ? window : mainWindow());
+    constexpr qsizetype mostCharacters = 2000;
+    auto *alert = new QMessageBox(QMessageBox::Warning, "Gantrix", shortened(message, mostCharacters), {},
+                                  window ? window : mainWindow());
     alert->setTextFormat(Qt::PlainText);
-    alert->setInformativeText(information);
+    alert->setInformativeText(shortened(information, mostCharacters));
     alert->setAttribute(Qt::WA_DeleteOnClose);
     return alert;
 }

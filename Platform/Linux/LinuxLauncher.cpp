@@ -127,7 +127,7 @@ public:
             if (error == QProcess::FailedToStart)
                 endAt(now(), process_.errorString());
         });
-        QObject::connect(&process_, &QProcess::finished, [this] { endAt(now(), failure()); });
+        QObject::connect(&process_, &QProcess::finished, [this] { endAt(now(), failure(), true); });
         process_.setStandardInputFile(QProcess::nullDevice());
         process_.start(path, command.sliced(1));
     }
@@ -144,11 +144,12 @@ private:
 
     /// From a timer, since whoever is told may delete this, which the process's own signals would not
     /// survive.
-    void endAt(Moment moment, const QString &failure)
+    void endAt(Moment moment, const QString &failure, bool hasEnded = false)
     {
-        const auto end = [this, failure] {
+        const auto end = [this, failure, hasEnded] {
             stop();
-            const CommandResult result{process_.isOpen() ? process_.readAll() : QByteArray(), failure};
+            const CommandResult result{process_.isOpen() ? process_.readAll() : QByteArray(), failure,
+                                       hasEnded};
             std::exchange(finished_, {})(result);
         };
         end_.startOnce(moment, end, WhileModal::Fire);

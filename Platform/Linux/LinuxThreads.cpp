@@ -1,7 +1,5 @@
 #include "Platform/Linux/LinuxThreads.h"
 
-#include "Platform/Machine.h"
-
 #include <algorithm>
 #include <chrono>
 #include <condition_variable>
@@ -17,7 +15,7 @@ struct LinuxThreads::State {
     std::mutex mutex;
     std::condition_variable changed;
     int threads = 0;
-    int readers = 0; ///< which are no threads to wait for
+    int outside = 0; ///< threads not to wait for
     bool hasEnded = false;
 
     void count(int change)
@@ -27,9 +25,19 @@ struct LinuxThreads::State {
         changed.notify_all();
     }
 
+    void goOutside()
+    {
+        const std::lock_guard lock(mutex);
+        --threads;
+        ++outside;
+        changed.notify_all();
+    }
+
     void comeBackFromOutside()
     {
         std::unique_lock lock(mutex);
+        --outside;
+        changed.notify_all();
         changed.wait(lock, [this] { return !hasEnded; });
         ++threads;
     }
@@ -39,7 +47,7 @@ namespace
 {
 thread_local bool isOurThread = false;
 
-constexpr std::chrono::milliseconds longestReading{250}; ///< after the end
+constexpr std::chrono::milliseconds longestOutside{250}; ///< after the end
 
 void setName(const QString &name)
 {
@@ -56,7 +64,7 @@ LinuxThreads::~LinuxThreads()
     state_->hasEnded = true;
     state_->changed.notify_all();
     state_->changed.wait(lock, [this] { return state_->threads == 0; });
-    state_->changed.wait_for(lock, longestReading, [this] { return state_->readers == 0; });
+    state_->changed.wait_for(lock, longestOutside, [this] { return state_->outside == 0; });
 }
 
 void LinuxThreads::start(const QString &name, std::function<void()> body)
@@ -70,29 +78,12 @@ void LinuxThreads::start(const QString &name, std::function<void()> body)
     }).detach();
 }
 
-void LinuxThreads::read(const QString &name, std::function<Call()> read)
-{
-    {
-        const std::lock_guard lock(state_->mutex);
-        ++state_->readers;
-    }
-    std::thread([state = state_, name, read = std::move(read)] {
-        setName(name);
-        Call call = read();
-        const std::lock_guard lock(state->mutex);
-        if (!state->hasEnded)
-            Machine::current().mainLoop().callLater(std::move(call));
-        --state->readers;
-        state->changed.notify_all();
-    }).detach();
-}
-
 void LinuxThreads::callOutside(const std::function<void()> &call)
 {
     if (!isOurThread)
         return call();
     const auto state = state_;
-    state->count(-1);
+    state->goOutside();
     call();
     state->comeBackFromOutside();
 }

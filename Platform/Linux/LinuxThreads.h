@@ -15,7 +15,6 @@ public:
     ~LinuxThreads() override;
 
     void start(const QString &name, std::function<void()> body) override;
-    void read(const QString &name, std::function<Call()> read) override;
     void callOutside(const std::function<void()> &call) override;
     void raise(Signal &signal) override;
     bool wait(Signal &signal, double seconds) override;

@@ -1,11 +1,10 @@
 #include "Platform/PropertyLists/PropertyList.h"
 
 #include "Platform/Clock.h"
+#include "Platform/Files.h"
 #include "Platform/PropertyLists/PropertyListStructure.h"
 
 #include <QFile>
-
-#include <QSaveFile>
 #include <QtEndian>
 
 #include <plist/plist.h>
@@ -186,16 +185,10 @@ bool writePropertyListFile(const QString &path, const QVariant &value, QString *
     const std::optional<QByteArray> data = dataFromPropertyList(value, problem);
     if (!data)
         return false;
-    const bool isNew = !QFile::exists(path);
-    QSaveFile file(path);
-    // What is still buffered when it commits may fail to reach a full disk without anybody being told.
-    if (file.open(QFile::WriteOnly) &&
-        (!isNew || file.setPermissions(QFile::ReadOwner | QFile::WriteOwner)) &&
-        file.write(*data) == data->size() && file.flush() && file.commit())
-        return true;
-    if (problem)
-        *problem = file.errorString();
-    return false;
+    const QString failure = replaceFile(path, *data);
+    if (problem && !failure.isEmpty())
+        *problem = failure;
+    return failure.isEmpty();
 }
 
 std::optional<QString> moveFileAside(const QString &path)

@@ -29,8 +29,7 @@ struct PropertyListFile {
 
 PropertyListFile readPropertyListFile(const QString &path);
 
-/// Replaces the file in one step: readers find the old content or the new one, also after a crash. When it
-/// answers false the old file is untouched.
+/// Replaces the file as `replaceFile` does.
 bool writePropertyListFile(const QString &path, const QVariant &value, QString *problem = nullptr);
 
 /// Moves a file that can't be used to a free name beside it, so that nothing overwrites it. Answers the new

@@ -31,7 +31,8 @@ std::unique_ptr<RunningCommand> SimulatedOtherPrograms::runCommand(const QString
     commandsRun << command;
     const CommandResult result = commands.value(
         command.first(),
-        {.failure = Bundle::localized("The simulated machine does not run %1.").arg(command.first())});
+        {.failure = Bundle::localized("The simulated machine does not run %1.").arg(command.first()),
+         .hasEnded = false});
     auto running = std::make_unique<Run>();
     running->end.startOnce(
         now(), [=] { finished(result); }, WhileModal::Fire);

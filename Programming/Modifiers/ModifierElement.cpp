@@ -22,6 +22,7 @@ const Setting ModifierElement::settings[] = {
     {.key = "Name",
      .field = &ModifierElement::name_,
      .required = true,
+     .maximum = longestName,
      .touches = Face,
      .posts = &ModifierElementNameChanged},
     {.key = "Active When False",

@@ -18,6 +18,7 @@ const Setting SharedValue::settings[] = {
     {.key = "Name",
      .field = &SharedValue::name_,
      .required = true,
+     .maximum = longestName,
      .posts = &SharedValueNameDidChangeNotification},
 };
 

@@ -28,7 +28,7 @@ const Setting ElementCollection::settings[] = {
     {.property = "Children",
      .field = {&ElementCollection::childrenProperty, &ElementCollection::changeChildrenProperty},
      .ownStep = true},
-    {.key = "Title", .property = {}, .field = &ElementCollection::title_},
+    {.key = "Title", .property = {}, .field = &ElementCollection::title_, .maximum = longestName},
     {.property = "Title", .field = {&ElementCollection::titleProperty, &ElementCollection::changeTitleTo}},
     {.property = "CorvaneElementProperty_CanDisplayNote", .field = {&ElementCollection::canDisplayNote}},
 };

@@ -25,6 +25,7 @@ const Setting VirtualDevice::settings[] = {
     {.key = "Name",
      .field = &VirtualDevice::name_,
      .required = true,
+     .maximum = longestName,
      .posts = &ElementCollectionTitleChanged},
     {.key = "SerialNumber",
      .property = {},

@@ -1,3 +1,4 @@
+#include "Platform/Folders.h"
 #include "Platform/Linux/LinuxMachine.h"
 #include "Platform/LocalCalls.h"
 #include "Platform/Log.h"
@@ -45,6 +46,18 @@ TEST(LocalCalls, AreAnsweredWhileTheProgramRuns)
     const LogCapture log;
     EXPECT_FALSE(LocalCallServer(folder.filePath(QString(200, 'x')), {}).isListening());
     EXPECT_EQ(log.messages().size(), 1);
+
+    // A place that can't be written, as on a disk that is read-only.
+    const QString elsewhere = "/proc/socket";
+    Folders::setRoot(folder.path());
+    ASSERT_TRUE(QDir(folder.path()).mkdir("run"));
+    const LocalCallServer server(elsewhere, [](const QByteArray &) { return "from memory"; });
+    std::thread caller([&] {
+        EXPECT_EQ(callLocally(elsewhere, "question", 5), "from memory");
+        machine.mainLoop().stop();
+    });
+    machine.mainLoop().run();
+    caller.join();
 }
 
 TEST(LocalCalls, RudeCallersKeepNobodyWaiting)

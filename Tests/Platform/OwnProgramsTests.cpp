@@ -14,8 +14,6 @@
 
 using namespace Platform;
 
-/// A file of a running program can be read but not written, also by root: like all files of a disk that has
-/// become read-only.
 TEST(OwnPrograms, FindEachOtherAlsoWhereNothingCanBeWritten)
 {
     int argc = 0;
@@ -23,17 +21,23 @@ TEST(OwnPrograms, FindEachOtherAlsoWhereNothingCanBeWritten)
     const QTemporaryDir folder;
     Folders::setRoot(folder.path());
     ASSERT_TRUE(QDir().mkpath(Folders::home()));
-    for (const bool isReadOnly : {false, true}) {
-        int changes = 0;
-        const OwnPrograms::Watch watch([&] { ++changes; });
+    enum Disk { Writable, ReadOnly, ReadOnlyFromTheStart };
+    for (const Disk disk : {Writable, ReadOnly, ReadOnlyFromTheStart}) {
         QProcess program;
-        if (isReadOnly) {
+        if (disk == ReadOnly) {
+            // The file of a running program can be read but not written, also by root.
             const QString path = Folders::running() + "/editor";
             QFile::remove(path);
             ASSERT_TRUE(QFile::copy("/bin/sleep", path));
             program.start(path, {"100"});
             ASSERT_TRUE(program.waitForStarted());
+        } else if (disk == ReadOnlyFromTheStart) {
+            ASSERT_TRUE(QDir(Folders::running()).removeRecursively());
+            ASSERT_TRUE(QFile::link("/proc/version", Folders::running()));
+            ASSERT_TRUE(QDir().mkpath(folder.filePath("run")));
         }
+        int changes = 0;
+        const OwnPrograms::Watch watch([&] { ++changes; });
         const auto waitFor = [&](size_t count) {
             const int before = changes;
             while (changes == before || OwnPrograms::others().size() != count)

@@ -1,4 +1,5 @@
 #include "Basics/ProductFolder.h"
+#include "Support/FullDisk.h"
 #include "Support/Programming.h"
 
 #include "Basics/CorvanePrefs.h"
@@ -13,9 +14,6 @@
 #include <QFile>
 
 #include <gtest/gtest.h>
-
-#include <csignal>
-#include <sys/resource.h>
 
 using namespace Platform;
 
@@ -47,23 +45,6 @@ protected:
     const QString folder = applicationSupportFolder() + "/";
     const QString release = "Programming.plist";
     const QString beta = "Programming (Beta).plist";
-};
-
-/// While it lives, no file of this process can grow beyond some bytes, as on a full disk.
-class FullDisk
-{
-public:
-    FullDisk()
-    {
-        std::signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &before_);
-        const rlimit few{16, before_.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &few);
-    }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before_); }
-
-private:
-    rlimit before_;
 };
 
 TEST_F(ProgrammingDocumentTest, LosesNothingWhenTheDiskIsFull)
