@@ -6,6 +6,7 @@ HeldKeys::HeldKeys(Post post) : post_(std::move(post))
 {
     constexpr size_t usualCount = 64;
     holds_.reserve(usualCount); // so that pressing a key needs no memory
+    lifted_.reserve(usualCount);
 }
 
 void HeldKeys::change(quint16 key, bool isPress, quint64 holder, bool isStroke)
@@ -29,6 +30,22 @@ void HeldKeys::change(quint16 key, bool isPress, quint64 holder, bool isStroke)
         post_(key, false);
 }
 
+void HeldKeys::lift(quint16 key, quint64 holder)
+{
+    for (size_t i = holds_.size(); i-- > 0;)
+        if (const Hold hold = holds_[i]; hold.key == key && hold.holder != holder) {
+            lifted_.push_back(hold);
+            change(key, false, hold.holder);
+        }
+}
+
+void HeldKeys::putBack()
+{
+    for (const Hold &hold : lifted_)
+        change(hold.key, true, hold.holder);
+    lifted_.clear();
+}
+
 void HeldKeys::releaseAllOf(quint64 holder)
 {
     for (size_t i = holds_.size(); i-- > 0;)
@@ -38,6 +55,7 @@ void HeldKeys::releaseAllOf(quint64 holder)
 
 void HeldKeys::releaseAll()
 {
+    lifted_.clear();
     while (!holds_.empty()) {
         const quint16 key = std::ranges::min(holds_, {}, &Hold::key).key;
         forget(key);

@@ -20,6 +20,10 @@ public:
     /// A stroke arrives also where another block holds the key: it is released and pressed again.
     void change(quint16 key, bool isPress, quint64 holder, bool isStroke = false);
     bool isDown(quint16 key) const;
+    /// Releases a key for what the holder puts out next, unless it is the holder's own.
+    void lift(quint16 key, quint64 holder);
+    /// Presses the keys again that were lifted.
+    void putBack();
     /// The last key first.
     void releaseAllOf(quint64 holder);
     /// The lowest key first.
@@ -37,4 +41,5 @@ private:
 
     const Post post_;
     std::vector<Hold> holds_; ///< in the order in which they began
+    std::vector<Hold> lifted_;
 };

@@ -17,8 +17,10 @@ using namespace Platform;
 namespace
 {
 
-/// Whether the first of the records presses a key that another one releases. Modifiers are held for the keys
-/// between.
+constexpr quint16 shiftKeys[] = {0x38, 0x3C};
+
+/// Whether the first of the records presses a key or a button that another one releases. Modifiers are held
+/// for the keys between.
 bool isStroke(QByteArrayView records)
 {
     const TaskRecord press(records);
@@ -175,6 +177,8 @@ ResultCode Connection::performRecords(quint64 count, quint64 holder, QByteArrayV
             break;
         pause(*seconds, run);
     }
+    const std::lock_guard lock(mutex_);
+    keys_.putBack();
     return resultSuccess;
 }
 
@@ -199,7 +203,7 @@ std::optional<double> Connection::perform(QByteArrayView records, quint64 holder
     if (const auto *keystrokesDelay = std::get_if<KeystrokesDelayTask>(&*task)) {
         secondsAfterKeystroke_ = double(keystrokesDelay->delayInMilliseconds) / 1000;
     } else if (const auto *button = std::get_if<MouseButtonTask>(&*task)) {
-        buttons_.change(button->button, button->isPress(), holder);
+        buttons_.change(button->button, button->isPress(), holder, isStroke(records));
     } else if (const auto *scroll = std::get_if<ScrollWheelTask>(&*task)) {
         desktop_.postScroll(scroll->deltaAxis1, scroll->deltaAxis2, scroll->deltaAxis3);
     }
@@ -208,6 +212,10 @@ std::optional<double> Connection::perform(QByteArrayView records, quint64 holder
 
 double Connection::performKey(const KeyboardTask &task, QByteArrayView records, quint64 holder)
 {
+    // Text says itself which characters it wants. With Ctrl, which a block may hold too, it makes shortcuts.
+    if (task.type == TaskType::Key)
+        for (const quint16 key : shiftKeys)
+            keys_.lift(key, holder);
     const bool isConsumerKey = task.type == TaskType::ConsumerKey;
     HeldKeys &held = isConsumerKey ? consumerKeys_ : keys_;
     held.change(task.value, task.isPress(), holder, held.isDown(task.value) && isStroke(records));

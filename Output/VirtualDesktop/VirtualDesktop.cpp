@@ -27,6 +27,15 @@ void transmit(const CorvaneTask &list)
     MasterDriverInterface::sharedInterface().transmitCorvaneTaskData(recordsOf(list), list.holder());
 }
 
+/// Whether the driver gets the list as a whole. Of buttons it has to see which presses are clicks.
+bool isForDriver(const CorvaneTask &list)
+{
+    return list.destination() == CorvaneTask::Keyboard ||
+           std::ranges::all_of(list.taskArray(), [](const VirtualDesktopTask &task) {
+               return std::holds_alternative<MouseButtonTask>(task);
+           });
+}
+
 /// Whether the list is a few keys that the driver would send without waiting.
 bool takesNoTime(const CorvaneTask &list)
 {
@@ -303,7 +312,7 @@ bool VirtualDesktop::transmitThreadWork(EventSources &sources)
     }
 
     sources.reset(command);
-    if (taskList && taskList->destination() == CorvaneTask::Keyboard) {
+    if (taskList && isForDriver(*taskList)) {
         transmit(*taskList);
     } else if (taskList) {
         sources.holder = taskList->holder();

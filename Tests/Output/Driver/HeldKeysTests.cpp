@@ -22,6 +22,9 @@ TEST(HeldKeys, ComeUpWhenNobodyHoldsThemAnyMore)
         {"1+a 1+b 2+b 1+c 1!. 2-b", "+a +b +c -c -a -b"},
         {"1+a 2-a 3+a 1!. 3-a", "+a -a +a -a"}, // what 1 has lost is no longer its own
         {"1+b 2+b 1+a 0!! 1-a", "+b +a -a -b"},
+        {"1+a 2^a 2+a 2-a 0=. 1-a", "+a -a +a -a +a -a"}, // lifted for 2, and put back
+        {"1+a 2+a 2^a 0=. 1-a 2-a", "+a -a"},             // 2 holds it too
+        {"1+a 2^a 0!! 0=.", "+a -a"},
     };
     for (const auto &each : cases) {
         QStringList posted;
@@ -31,6 +34,10 @@ TEST(HeldKeys, ComeUpWhenNobodyHoldsThemAnyMore)
             const auto holder = quint64(step[0].digitValue());
             if (step.endsWith("!!"))
                 keys.releaseAll();
+            else if (step[1] == '^')
+                keys.lift(step[2].unicode(), holder);
+            else if (step[1] == '=')
+                keys.putBack();
             else if (step[1] == '!')
                 keys.releaseAllOf(holder);
             else
