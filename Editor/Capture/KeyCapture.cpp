@@ -51,12 +51,17 @@ std::optional<SingleKeyEvent> keyOfWindowEvent(const QKeyEvent &event)
 {
     if (event.isAutoRepeat() || event.nativeScanCode() <= scanCodeOffset)
         return {};
+    const quint32 linuxCode = event.nativeScanCode() - scanCodeOffset;
+    const bool isPress = event.type() == QEvent::KeyPress;
     for (quint32 usage = 4; usage <= SingleKeyEvent::lastModifier; ++usage) {
         const quint16 keyCode = KeyboardLayout::keyOfRecords(quint8(usage));
-        if (keyCode != KeyboardLayout::noKey &&
-            linuxKeyCode(keyCode) + scanCodeOffset == event.nativeScanCode())
-            return keyEvent(usage, SingleKeyEvent::keyboardPage, event.type() == QEvent::KeyPress);
+        if (keyCode != KeyboardLayout::noKey && linuxKeyCode(keyCode) == linuxCode)
+            return keyEvent(usage, SingleKeyEvent::keyboardPage, isPress);
     }
+    constexpr quint16 lastConsumerKey = 0x3FF;
+    for (quint16 usage = 1; usage <= lastConsumerKey; ++usage)
+        if (linuxConsumerKeyCode(usage) == linuxCode)
+            return keyEvent(usage, SingleKeyEvent::consumerPage, isPress);
     return {};
 }
 

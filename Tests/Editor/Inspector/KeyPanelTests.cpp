@@ -6,6 +6,7 @@
 #include "Editor/Capture/KeysParentView.h"
 #include "Editor/Forms/PropertiesController.h"
 #include "Editor/Inspector/Panels/Panels.h"
+#include "Platform/Linux/LinuxKeyCodes.h"
 #include "Platform/Preferences.h"
 #include "Platform/PropertyLists/PropertyList.h"
 #include "Support/Windows.h"
@@ -15,6 +16,8 @@
 #include <QMimeData>
 #include <QShortcut>
 #include <QTest>
+
+#include <linux/input-event-codes.h>
 
 using namespace Platform;
 
@@ -210,6 +213,25 @@ TEST_F(KeyPanels, AKeyThatNoDeviceReportsIsTakenFromTheWindowAndNoneIsTakenTwice
     sendA(QEvent::KeyRelease);
     settle(1);
     EXPECT_EQ(keysOf("other").size(), 3);
+}
+
+TEST_F(KeyPanels, MediaKeysAreTakenFromTheWindowToo)
+{
+    const struct {
+        quint16 linuxCode, page, usage;
+    } keys[] = {{KEY_MUTE, 7, 0x7F},
+                {KEY_PLAYPAUSE, 12, 0xCD},
+                {KEY_NEXTSONG, 12, 0xB5},
+                {KEY_PREVIOUSSONG, 12, 0xB6}};
+    inspect({"key"});
+    for (const auto &key : keys) {
+        click("Capture");
+        QKeyEvent event(QEvent::KeyPress, 0, {}, key.linuxCode + scanCodeOffset, 0, 0);
+        QApplication::sendEvent(form_.get(), &event);
+        settle(1);
+        EXPECT_EQ(keysOf("key"), QVariantList{SingleKeyEvent::numberFromUsage(key.usage, key.page, true,
+                                                                              CorvanePrefs::ANSI)});
+    }
 }
 
 TEST_F(KeyPanels, RecordingIntoSeveralBlocksLeavesTheirOtherColumnAlone)
