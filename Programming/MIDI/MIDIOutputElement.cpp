@@ -279,11 +279,7 @@ struct MIDINoteOutputElement : MIDIOutputElement {
         state = State::Off;
     }
 
-    void containerWasDisabled() override
-    {
-        MIDIOutputElement::containerWasDisabled();
-        endNote();
-    }
+    void letGo() override { endNote(); }
 
     QString messageText() const override
     {

@@ -166,12 +166,6 @@ void OutputElement::letGo()
         VirtualDesktop::sharedVirtualDesktop().letGo(holder());
 }
 
-void OutputElement::containerWasDisabled()
-{
-    letGo();
-    ActionElement::containerWasDisabled();
-}
-
 void OutputElement::tearDown()
 {
     letGo();

@@ -20,7 +20,6 @@ public:
     void willBeAddedToParent(ElementCollection *newParent) override;
     void wasAddedToParent() override;
     void hierarchyDidChange() override;
-    void containerWasDisabled() override;
     void tearDown() override;
 
     bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
@@ -32,7 +31,7 @@ public:
     /// Lets go of all keys and buttons that the block holds. None must stay pressed because its block stops
     /// acting before it turns OFF: another application comes to the front, the page is disabled, the block is
     /// edited or removed, its device is unplugged.
-    void letGo();
+    void letGo() override;
 
 protected:
     void passOverAction() override { performTaskList({}); }

@@ -520,6 +520,7 @@ QString stringFromPoint(const QPointF &point)
 {
     return "{" + QString::number(point.x(), 'g', QLocale::FloatingPointShortest) + ", " +
            QString::number(point.y(), 'g', QLocale::FloatingPointShortest) + "}";
+    letGo();
 }
 
 QPointF pointFromString(const QString &text)

@@ -66,6 +66,9 @@ public:
     virtual void makeUpMissedOff();
     void forgiveMissedOff() { pair_ = pair_ == Pair::OffMissed ? Pair::Closed : pair_; }
     /// Whether the output would be the same if no control were down and no device away. A block with memory
+    /// Ends what the block holds, such as keys, while its output stays as it is. Its page rests, or the
+    /// device behind it has gone.
+    virtual void letGo() {}
     /// is `Resting` whatever its inputs are.
     enum class Rest { WithItsInputs, Resting, Disturbed };
     virtual Rest rest() const;

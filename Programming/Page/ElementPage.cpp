@@ -106,6 +106,8 @@ bool ElementPage::requestUpdates(ActionElement &trigger, quint64 count)
         return false;
     }
     if (!schedule_)
+    if (hasSilentTimers_)
+        endSilenceBehind(trigger);
         schedule_ = trigger.downstream();
     else if (!schedule_->numberOf(trigger))
         schedule_ = schedule_->joinedBy(trigger);
@@ -121,9 +123,6 @@ void ElementPage::sweep(bool actionsEnabled)
         return;
     --updateCount_;
     const bool acts = actionsEnabled && isEnabled() && satisfiesTargetAppRequirements();
-
-    if (hasSilentTimers_ && schedule_)
-        endSilenceOfScheduledTimers();
 
     // A block may act on this very page: reset it, or take blocks from it.
     ++sweeping_;
@@ -191,6 +190,16 @@ void ElementPage::forgiveMissedActions()
 }
 
 void ElementPage::settleWhatIsOwed()
+void ElementPage::letGoBehind(ActionElement &source)
+{
+    const EvaluationOrder::Pointer reached = source.downstream();
+    for (const EvaluationOrder::Step &step : reached->steps())
+        step.element->letGo();
+    for (auto &[element, entry] : timers_)
+        if (entry.timer.isValid() && reached->numberOf(*element))
+            entry.isSilent = hasSilentTimers_ = true;
+}
+
 {
     const Pass::Settling settling;
     if (schedule_ && updateCount_)
@@ -256,11 +265,12 @@ void ElementPage::unregisterTimingElement(const ActionElement &element)
 }
 
 /// The event counts even where it changes nothing, as at an OR that another key holds ON.
-void ElementPage::endSilenceOfScheduledTimers()
+void ElementPage::endSilenceBehind(ActionElement &trigger)
 {
     hasSilentTimers_ = false;
+    const EvaluationOrder::Pointer reached = trigger.downstream();
     for (auto &[element, entry] : timers_) {
-        entry.isSilent = entry.isSilent && entry.timer.isValid() && !schedule_->numberOf(*element);
+        entry.isSilent = entry.isSilent && entry.timer.isValid() && !reached->numberOf(*element);
         hasSilentTimers_ |= entry.isSilent;
     }
 }

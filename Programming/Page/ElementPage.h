@@ -51,6 +51,8 @@ public:
     void actionWasMissed() { hasMissedActions_ = true; }
     /// After an edit no block makes up an OFF action, not even one that it misses as the edit settles.
     void forgiveMissedActions();
+    /// Has all blocks behind a control whose device has gone let go. Their timers go on silently.
+    void letGoBehind(ActionElement &source);
 
     // Timers of blocks, one for each
 
@@ -109,7 +111,7 @@ public:
 private:
     static const Setting settings[];
     void handleTimer(ActionElement &element);
-    void endSilenceOfScheduledTimers();
+    void endSilenceBehind(ActionElement &trigger);
     void determineInitialValues();
     void redisplayConnections();
     void reportProgress() const;
@@ -135,7 +137,7 @@ private:
         Platform::Timer timer;
         TimerFired fired = nullptr;
         quint64 registration = 0;
-        bool isSilent = false; ///< it was started by a value that is no event
+        bool isSilent = false; ///< it was started by a value that is no event, or its device has gone
     };
     std::unordered_map<const ActionElement *, PageTimer> timers_;
     quint64 lastTimerRegistration_ = 0;

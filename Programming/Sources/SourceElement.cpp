@@ -305,14 +305,17 @@ void SourceElement::sourceWasRemoved(const HIDActivitySource &source)
     // Identical devices may have other numbers now, and the control of another may stand elsewhere.
     if (preferredSource() != bound)
         rebind();
-    const OutputConnection *output = connections().outputAtIndex(0);
-    if (elementValue_ || !useDetachedValue_)
-        return;
-    const qint32 detached = outputFor(detachedValue_);
-    if (bound)
-        signalsAbsence_ = isEnabled() && detached != outputFor(restingValue(*elementAttributes()));
-    if (!output || output->value() != detached)
-        requestOutput();
+    if (!elementValue_ && useDetachedValue_) {
+        const OutputConnection *output = connections().outputAtIndex(0);
+        const qint32 detached = outputFor(detachedValue_);
+        if (bound)
+            signalsAbsence_ = isEnabled() && detached != outputFor(restingValue(*elementAttributes()));
+        if (!output || output->value() != detached)
+            requestOutput();
+    }
+    // Nobody can let go of its keys any more, and what it switched on can't be switched off.
+    if (const auto itsPage = page(); itsPage && &source == bound.get())
+        itsPage->letGoBehind(*this);
 }
 
 // Its place in the tree

@@ -138,12 +138,6 @@ void VirtualSourceElement::disable()
     letGo();
 }
 
-void VirtualSourceElement::containerWasDisabled()
-{
-    SourceElement::containerWasDisabled();
-    letGo();
-}
-
 void VirtualSourceElement::willBeAddedToParent(ElementCollection *newParent)
 {
     SourceElement::willBeAddedToParent(newParent);

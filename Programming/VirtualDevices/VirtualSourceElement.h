@@ -27,6 +27,7 @@ public:
 
     bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
     void performAction() override;
+    void letGo() override;
 
     std::span<const ConnectionRow> inputRows() const override { return rowsFor(VirtualDestination); }
     std::span<const ConnectionRow> outputRows() const override { return rowsFor(VirtualSource); }
@@ -40,7 +41,6 @@ public:
     void hierarchyDidChange() override;
     void enable() override;
     void disable() override;
-    void containerWasDisabled() override;
     void willBeAddedToParent(ElementCollection *newParent) override;
 
 protected:
@@ -57,7 +57,6 @@ private:
     std::shared_ptr<VirtualDevice> virtualDevice();
     bool followsWithoutEvent() const;
     void tellLevel();
-    void letGo();
 
     qint64 type_ = VirtualDestination;
     qint64 typeOfPoints_ = VirtualNone; ///< the last type that was a direction
