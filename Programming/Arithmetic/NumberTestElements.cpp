@@ -40,6 +40,13 @@ void NumberTestElement::connectionsUpdated()
     ActionElement::connectionsUpdated();
 }
 
+void NumberTestElement::settingChanged(const Setting &setting)
+{
+    ActionElement::settingChanged(setting);
+    if (setting.touches & Face)
+        settleAnew();
+}
+
 void NumberTestElement::addPropertiesToDictionary(QVariantMap &properties) const
 {
     ActionElement::addPropertiesToDictionary(properties);

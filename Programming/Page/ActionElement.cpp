@@ -125,6 +125,15 @@ void ActionElement::requestSettling(Cause cause)
         itsPage->forgiveMissedActions();
 }
 
+void ActionElement::settleAnew()
+{
+    if (!rootGroup())
+        return;
+    for (const auto &input : connections_.inputs())
+        input->refreshLater();
+    requestSettling();
+}
+
 const EvaluationOrder::Pointer &ActionElement::downstream()
 {
     if (!downstream_ || downstreamWiring_ != ConnectionController::wiring) {
@@ -511,6 +520,7 @@ void ActionElement::wasAddedToParent()
 void ActionElement::containerWasDisabled()
 {
     CorvaneElement::containerWasDisabled();
+    letGo();
     connections_.invalidateOutputValues();
 }
 
@@ -520,7 +530,6 @@ QString stringFromPoint(const QPointF &point)
 {
     return "{" + QString::number(point.x(), 'g', QLocale::FloatingPointShortest) + ", " +
            QString::number(point.y(), 'g', QLocale::FloatingPointShortest) + "}";
-    letGo();
 }
 
 QPointF pointFromString(const QString &text)

@@ -57,6 +57,8 @@ public:
     /// listened.
     enum class Cause { Edit, Control };
     void requestSettling(Cause cause = Cause::Edit);
+    /// The same for a block whose output may be another one without a new value at its inputs.
+    void settleAnew();
     /// Evaluates the block, in a sweep of its page that reaches it. With `handleInvalid` also values that did
     /// not arrive in this sweep count. Answers whether the output was set.
     virtual bool updateOutputValue(bool actionsEnabled, bool handleInvalid);
@@ -64,11 +66,11 @@ public:
     virtual void performAction() {}
     /// Performs the OFF action that the block missed, if it did. The output is still OFF.
     virtual void makeUpMissedOff();
-    void forgiveMissedOff() { pair_ = pair_ == Pair::OffMissed ? Pair::Closed : pair_; }
-    /// Whether the output would be the same if no control were down and no device away. A block with memory
     /// Ends what the block holds, such as keys, while its output stays as it is. Its page rests, or the
     /// device behind it has gone.
     virtual void letGo() {}
+    void forgiveMissedOff() { pair_ = pair_ == Pair::OffMissed ? Pair::Closed : pair_; }
+    /// Whether the output would be the same if no control were down and no device away. A block with memory
     /// is `Resting` whatever its inputs are.
     enum class Rest { WithItsInputs, Resting, Disturbed };
     virtual Rest rest() const;

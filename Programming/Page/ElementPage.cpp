@@ -71,7 +71,8 @@ void ElementPage::buildChildren(const QVariantMap &dictionary)
     connectionController_->setAutomaticallyUpdateRegisteredConnections(false);
     for (const QVariant &each : elementDictionaries.toList())
         if (isDictionary(each))
-            addChild(ActionElement::actionElementWithDictionary(each.toMap()), children().size());
+            ElementCollection::addChild(ActionElement::actionElementWithDictionary(each.toMap()),
+                                        children().size());
     connectionController_->resolveConnectionsFromDict(wires);
     connectionController_->setAutomaticallyUpdateRegisteredConnections(true);
 
@@ -105,9 +106,9 @@ bool ElementPage::requestUpdates(ActionElement &trigger, quint64 count)
         requestSettling(trigger, count, Pass::current.silencesTimers());
         return false;
     }
-    if (!schedule_)
     if (hasSilentTimers_)
         endSilenceBehind(trigger);
+    if (!schedule_)
         schedule_ = trigger.downstream();
     else if (!schedule_->numberOf(trigger))
         schedule_ = schedule_->joinedBy(trigger);
@@ -171,7 +172,7 @@ void ElementPage::settle()
     const Pass::Sweep sweep;
     for (ActionElement *trigger : triggers) {
         for (const auto &input : trigger->connections().inputs())
-            input->refreshIfRewired();
+            input->refreshIfDue();
         if (unsettled.count > 1)
             requestSettling(*trigger, unsettled.count - 1, unsettled.silencesTimers);
     }
@@ -189,7 +190,6 @@ void ElementPage::forgiveMissedActions()
             block->forgiveMissedOff();
 }
 
-void ElementPage::settleWhatIsOwed()
 void ElementPage::letGoBehind(ActionElement &source)
 {
     const EvaluationOrder::Pointer reached = source.downstream();
@@ -200,6 +200,7 @@ void ElementPage::letGoBehind(ActionElement &source)
             entry.isSilent = hasSilentTimers_ = true;
 }
 
+void ElementPage::settleWhatIsOwed()
 {
     const Pass::Settling settling;
     if (schedule_ && updateCount_)
@@ -267,8 +268,8 @@ void ElementPage::unregisterTimingElement(const ActionElement &element)
 /// The event counts even where it changes nothing, as at an OR that another key holds ON.
 void ElementPage::endSilenceBehind(ActionElement &trigger)
 {
-    hasSilentTimers_ = false;
     const EvaluationOrder::Pointer reached = trigger.downstream();
+    hasSilentTimers_ = false;
     for (auto &[element, entry] : timers_) {
         entry.isSilent = entry.isSilent && entry.timer.isValid() && !reached->numberOf(*element);
         hasSilentTimers_ |= entry.isSilent;
@@ -463,10 +464,12 @@ void ElementPage::redraw() const
 
 void ElementPage::addChild(const std::shared_ptr<CorvaneElement> &element, size_t atIndex)
 {
-    if (!as<ActionElement>(element.get()))
+    auto *block = as<ActionElement>(element.get());
+    if (!block)
         return;
     const Pass::Settling settling;
     ElementCollection::addChild(element, atIndex);
+    block->settleAnew();
     flushPreview();
 }
 

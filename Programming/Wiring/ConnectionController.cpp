@@ -164,7 +164,7 @@ void ConnectionController::connectInput(InputConnection &input, OutputConnection
         input.changeOutputConnectionTo(toOutput, withElementNotification);
     }
     if (automatically_) {
-        input.rewired_ = true;
+        input.refreshLater();
         input.element().requestSettling();
     }
 }

@@ -104,11 +104,11 @@ public:
 
     OutputConnection *outputConnection() const { return outputConnection_; }
     bool colocatedWithOutputConnection() const;
-    /// If its wire has changed since it was last asked, makes the value that this brought fresh in the
-    /// running sweep.
-    void refreshIfRewired()
+    /// Has the value count in the next settling as if it had only now arrived.
+    void refreshLater() { isToBeRefreshed_ = true; }
+    void refreshIfDue()
     {
-        if (std::exchange(rewired_, false))
+        if (std::exchange(isToBeRefreshed_, false))
             setValidValue(true);
     }
     /// Whether it is ON, and wasn't when this was last asked.
@@ -120,7 +120,7 @@ private:
     void changeOutputConnectionTo(OutputConnection *output, bool withElementNotification);
 
     OutputConnection *outputConnection_ = nullptr;
-    bool rewired_ = false;
+    bool isToBeRefreshed_ = false;
     bool wasOn_ = false;
 };
 

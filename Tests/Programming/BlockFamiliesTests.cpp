@@ -475,4 +475,19 @@ TEST(BlockFamilies, OneOfAGroupIsOn)
     groups.doRemoveValueWithIdentifier(renewed);
 }
 
+TEST(NumberTestElement, FollowsAnEditAtOnceWithoutActing)
+{
+    const Programming programming({{"number", "IntegerConstant", {{"OffValue", 15}}},
+                                   {"range", "Axis Limit", {{"Lower Limit", 20}, {"Upper Limit", 30}}},
+                                   {"selector", "Value Selector"},
+                                   {"actor", "TestActor"}},
+                                  {"number>range", "range>actor", "number>selector"});
+    programming.block("range").doChange("Lower Limit", 10);
+    programming.block<ValueSelectorElement>("selector").doAddIndex(15);
+    EXPECT_EQ(programming.output("range"), 1);
+    EXPECT_EQ(programming.output("selector"), 1);
+    EXPECT_EQ(programming.output("actor"), 1);
+    EXPECT_TRUE(programming.block<TestActorElement>("actor").acted.isEmpty());
+}
+
 } // namespace

@@ -96,6 +96,26 @@ TEST(EveryBlock, SurvivesAnyEditAndIsReadAgain)
     }
 }
 
+QList<qint32> outputsOf(const ActionElement &block)
+{
+    QList<qint32> values;
+    for (const auto &output : block.connections().outputs())
+        values << output->value();
+    return values;
+}
+
+TEST(EveryBlock, ShowsWhenItIsNewWhatItShowsAfterARestart)
+{
+    for (const ElementClass *blockClass : blockClasses()) {
+        const Programming programming({});
+        const auto block = ActionElement::actionElementWithDictionary(newBlock(*blockClass));
+        programming.page().doAddChildren({block});
+        const QList<qint32> values = outputsOf(*block);
+        programming.page().resetChildValues();
+        EXPECT_EQ(values, outputsOf(*block)) << blockClass->name;
+    }
+}
+
 /// What the block puts out before and after a press that reaches one of its inputs.
 QList<qint32> outputsAroundPress(const ElementClass &blockClass, const InputConnection &input,
                                  bool wasPressedWhileThePageRested)
@@ -116,8 +136,7 @@ QList<qint32> outputsAroundPress(const ElementClass &blockClass, const InputConn
     for (const qint32 pressed : {0, 1}) {
         if (pressed)
             programming.send("key", 1);
-        for (const auto &output : programming.block("block").connections().outputs())
-            values << output->value();
+        values << outputsOf(programming.block("block"));
     }
     return values;
 }
