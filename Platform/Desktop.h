@@ -4,6 +4,8 @@
 #include <QRectF>
 #include <QStringList>
 
+#include <functional>
+#include <numeric>
 #include <optional>
 
 /// The user's desktop: what programs there get from keyboard and mouse, and where the pointer, the screens
@@ -62,7 +64,8 @@ public:
     /// Nothing where the desktop doesn't tell.
     virtual std::optional<QPointF> pointerPosition() = 0;
     virtual quint32 pressedButtons() = 0;
-    virtual QRectF firstScreen() = 0;
+    /// The places of all screens, the main one first; never empty.
+    virtual QList<QRectF> screens() = 0;
     virtual KeyRepeat keyRepeat() = 0;
 
     /// The frame of the window that has the keyboard, or of the window of the same program with exactly that
@@ -73,5 +76,11 @@ public:
     /// What keeps events from getting out, each with what to do about it.
     virtual QStringList problems() const = 0;
 };
+
+/// What holds all of them.
+inline QRectF areaOf(const QList<QRectF> &screens)
+{
+    return std::accumulate(screens.begin(), screens.end(), QRectF(), std::bit_or());
+}
 
 } // namespace Platform

@@ -115,6 +115,8 @@ const Scenario::Command Scenario::commands[] = {
     {"layout", "us|accents", "The keyboard layout. With accents, option and ` e i n u are dead keys.",
      &Scenario::chooseLayout},
     {"capslock", "on|off", "The user turns Caps Lock on or off.", &Scenario::setCapsLock},
+    {"monitors", "WIDTHxHEIGHT+X+Y [...]", "The places of all monitors, the main one first.",
+     &Scenario::setMonitors},
 };
 
 QString Scenario::help()
@@ -494,6 +496,20 @@ void Scenario::chooseLayout(const Words &words)
 void Scenario::setCapsLock(const Words &words)
 {
     machine_.desktop().capsLock = isFirstOf(words[0], "on", "off");
+}
+
+void Scenario::setMonitors(const Words &words)
+{
+    static const QRegularExpression frame(R"(^(\d+)x(\d+)\+(\d+)\+(\d+)$)");
+    QList<QRectF> monitors;
+    for (const QString &word : words) {
+        const auto match = frame.match(word);
+        if (!match.hasMatch())
+            throw ScenarioError{word + " is not WIDTHxHEIGHT+X+Y"};
+        const auto number = [&](int index) { return match.capturedView(index).toDouble(); };
+        monitors << QRectF(number(3), number(4), number(1), number(2));
+    }
+    machine_.desktop().monitors = monitors;
 }
 
 // What comes out

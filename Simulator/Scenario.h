@@ -66,6 +66,7 @@ private:
     void comeBack(const Words &words);
     void chooseLayout(const Words &words);
     void setCapsLock(const Words &words);
+    void setMonitors(const Words &words);
 
     Device &deviceNamed(const QString &name);
     Platform::Application application(const QString &path) const;

@@ -4,6 +4,8 @@
 
 #include "Platform/Machine.h"
 
+#include <algorithm>
+
 using namespace Platform;
 
 namespace
@@ -20,9 +22,22 @@ PointerEvent pointerEvent(quint32 pressedButtons)
     return pressedButtons ? PointerEvent::OtherDragged : PointerEvent::Moved;
 }
 
-double scaled(double value, double start, double length, double screenLength)
+double scaled(double value, double start, double length, double screenStart, double screenLength)
 {
-    return length > 0 ? (value - start) / length * screenLength : value;
+    return length > 0 ? screenStart + (value - start) / length * screenLength : value;
+}
+
+/// A reference is the frame of one screen, or the size of a screenshot, which shows one screen or all.
+QRectF screenOf(const QRectF &reference)
+{
+    const QList<QRectF> screens = desktop().screens();
+    if (screens.contains(reference))
+        return reference;
+    if (const QRectF area = areaOf(screens); area.size() == reference.size())
+        return area;
+    const auto hasItsSize = [&](const QRectF &screen) { return screen.size() == reference.size(); };
+    return std::ranges::count_if(screens, hasItsSize) == 1 ? *std::ranges::find_if(screens, hasItsSize)
+                                                           : screens.first();
 }
 
 QPointF cornerOf(const QRectF &window, qint16 corner)
@@ -97,10 +112,10 @@ void VirtualMouseEventSource::performReturnPointerTask(const ReturnPointerTask &
 
 void VirtualMouseEventSource::moveCursorTo(QPointF point, const QRectF &reference)
 {
-    const QRectF screen = desktop().firstScreen();
+    const QRectF screen = reference.isNull() ? reference : screenOf(reference);
     desktop().postPointer(pointerEvent(desktop().pressedButtons()),
-                          {scaled(point.x(), reference.x(), reference.width(), screen.width()),
-                           scaled(point.y(), reference.y(), reference.height(), screen.height())},
+                          {scaled(point.x(), reference.x(), reference.width(), screen.x(), screen.width()),
+                           scaled(point.y(), reference.y(), reference.height(), screen.y(), screen.height())},
                           modifierFlags());
 }
 

@@ -22,6 +22,7 @@ public:
 
 private:
     void mouseButton(quint16 button, bool pressed, quint64 holder = 0);
-    /// Where the reference has a width or a height, the point is scaled from there to the first screen.
+    /// Where the reference has a width or a height, the point is scaled from there to the screen that it
+    /// stands for.
     void moveCursorTo(QPointF point, const QRectF &reference = {});
 };

@@ -62,9 +62,9 @@ const QRectF &deviceScreen()
     return screen;
 }
 
-qint32 devicePosition(double position, double length)
+qint32 devicePosition(double distance, double length)
 {
-    return qint32(std::clamp(position / length, 0.0, 1.0) * UinputDevice::largest);
+    return qint32(std::clamp(distance / length, 0.0, 1.0) * UinputDevice::largest);
 }
 
 } // namespace
@@ -218,14 +218,13 @@ void LinuxDesktop::postScroll(int vertical, int horizontal, int third)
 
 void LinuxDesktop::postPointer(PointerEvent, QPointF position, quint64)
 {
+    const QRectF all = hasX11Pointer_ ? QRectF() : areaOf(screens());
     const std::lock_guard lock(mutex_);
-    if (hasX11Pointer_) {
+    if (hasX11Pointer_)
         x11_->movePointer(position.toPoint());
-    } else if (pointer_) {
-        const QRectF &screen = deviceScreen();
-        pointer_->send({{EV_ABS, ABS_X, devicePosition(position.x(), screen.width())},
-                        {EV_ABS, ABS_Y, devicePosition(position.y(), screen.height())}});
-    }
+    else if (pointer_)
+        pointer_->send({{EV_ABS, ABS_X, devicePosition(position.x() - all.x(), all.width())},
+                        {EV_ABS, ABS_Y, devicePosition(position.y() - all.y(), all.height())}});
 }
 
 void LinuxDesktop::postPointerDistance(QPointF distance)
@@ -249,10 +248,11 @@ quint32 LinuxDesktop::pressedButtons()
     return pointer ? pointer->buttons : buttons_;
 }
 
-QRectF LinuxDesktop::firstScreen()
+QList<QRectF> LinuxDesktop::screens()
 {
     const std::lock_guard lock(mutex_);
-    return hasX11Pointer_ ? x11_->firstScreen() : deviceScreen();
+    const QList<QRectF> screens = x11_ ? x11_->screens() : QList<QRectF>();
+    return screens.isEmpty() ? QList<QRectF>{deviceScreen()} : screens;
 }
 
 KeyRepeat LinuxDesktop::keyRepeat()

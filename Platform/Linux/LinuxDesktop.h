@@ -40,7 +40,7 @@ public:
 
     std::optional<QPointF> pointerPosition() override;
     quint32 pressedButtons() override;
-    QRectF firstScreen() override;
+    QList<QRectF> screens() override;
     KeyRepeat keyRepeat() override;
     std::optional<QRectF> focusedWindow() override;
     std::optional<QRectF> windowWithTitle(const QString &title) override;

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <span>
 #include <vector>
 
 #include <X11/XKBlib.h>
@@ -122,19 +123,16 @@ std::optional<X11Display::Pointer> X11Display::pointer() const
     return Pointer{{x, y}, bit(Button1Mask, 0) | bit(Button3Mask, 1) | bit(Button2Mask, 2)};
 }
 
-QRectF X11Display::firstScreen() const
+QList<QRectF> X11Display::screens() const
 {
     int count = 0;
     XRRMonitorInfo *monitors = ::XRRGetMonitors(parts_->display, parts_->connection->root, True, &count);
-    if (!monitors)
-        return {};
-    const XRRMonitorInfo *first =
-        std::find_if(monitors, monitors + count, [](const auto &each) { return each.primary; });
-    if (first == monitors + count)
-        first = monitors;
-    const QRectF frame = count ? QRectF(first->x, first->y, first->width, first->height) : QRectF();
-    ::XRRFreeMonitors(monitors);
-    return frame;
+    QList<QRectF> frames;
+    for (const XRRMonitorInfo &each : std::span(monitors, size_t(monitors ? count : 0)))
+        frames.insert(each.primary ? 0 : frames.size(), QRectF(each.x, each.y, each.width, each.height));
+    if (monitors)
+        ::XRRFreeMonitors(monitors);
+    return frames;
 }
 
 KeyRepeat X11Display::keyRepeat() const

@@ -34,7 +34,7 @@ public:
         quint32 buttons; ///< one bit for each of left, right and middle
     };
     std::optional<Pointer> pointer() const;
-    QRectF firstScreen() const;
+    QList<QRectF> screens() const;
     std::optional<QRectF> focusedWindow() const;
     std::optional<QRectF> windowWithTitle(const QString &title) const;
     KeyRepeat keyRepeat() const;

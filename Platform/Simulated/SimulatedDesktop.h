@@ -24,7 +24,7 @@ public:
 
     std::optional<QPointF> position = QPointF(0, 0); ///< follows what is posted, unless there is none
     quint32 buttons = 0;                             ///< likewise
-    QRectF screen{0, 0, 1920, 1080};
+    QList<QRectF> monitors{{0, 0, 1920, 1080}};
     KeyRepeat repeat{0.5, 0.1};
     QMap<QString, QRectF> windows; ///< of the program in front, by title
     QString focusedTitle;
@@ -46,7 +46,7 @@ public:
 
     std::optional<QPointF> pointerPosition() override { return position; }
     quint32 pressedButtons() override { return buttons; }
-    QRectF firstScreen() override { return screen; }
+    QList<QRectF> screens() override { return monitors; }
     KeyRepeat keyRepeat() override { return repeat; }
     std::optional<QRectF> focusedWindow() override { return windowWithTitle(focusedTitle); }
     std::optional<QRectF> windowWithTitle(const QString &title) override;

@@ -290,7 +290,7 @@ const ElementClass VirtualPointer::classObject{"VirtualPointer",
 
 VirtualPointer::VirtualPointer() : VirtualDevice(localized("New Virtual Tablet"), DigitizerPage, Digitizer)
 {
-    const QRectF screen = Machine::current().desktop().firstScreen();
+    const QRectF screen = Machine::current().desktop().screens().first();
     xAxisMinimum_ = qRound(screen.left());
     xAxisMaximum_ = qRound(screen.right());
     yAxisMinimum_ = qRound(screen.top());

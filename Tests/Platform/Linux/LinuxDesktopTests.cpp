@@ -17,6 +17,8 @@
 
 #include "Platform/Linux/X11Connection.h"
 
+#include <X11/extensions/Xrandr.h>
+
 using namespace Platform;
 
 namespace
@@ -64,13 +66,30 @@ struct LinuxDesktopTest : testing::Test {
 TEST_F(LinuxDesktopTest, ReadsThePointerWhereItPutIt)
 {
     LinuxDesktop desktop;
-    EXPECT_GT(desktop.firstScreen().width(), 100);
+    EXPECT_GT(desktop.screens().first().width(), 100);
     desktop.postPointer(PointerEvent::Moved, {30, 40}, 0);
     EXPECT_EQ(desktop.pointerPosition(), QPointF(30, 40));
     desktop.postButton(1, true);
     EXPECT_EQ(desktop.pressedButtons(), 2U);
     desktop.postButton(1, false);
     EXPECT_EQ(desktop.pressedButtons(), 0U);
+}
+
+TEST_F(LinuxDesktopTest, TellsThePlacesOfAllMonitorsTheMainOneFirst)
+{
+    for (const char *name : {"left", "right"}) {
+        XRRMonitorInfo *monitor = ::XRRAllocateMonitor(observer->display, 0);
+        monitor->name = ::XInternAtom(observer->display, name, False);
+        monitor->primary = *name == 'r';
+        monitor->x = monitor->primary ? 100 : 0;
+        monitor->width = monitor->height = 100;
+        ::XRRSetMonitor(observer->display, observer->root, monitor);
+        ::XRRFreeMonitors(monitor);
+    }
+    ::XSync(observer->display, False);
+    const QList<QRectF> screens = LinuxDesktop().screens();
+    EXPECT_EQ(screens.first(), QRectF(100, 0, 100, 100));
+    EXPECT_TRUE(screens.contains(QRectF(0, 0, 100, 100)));
 }
 
 TEST_F(LinuxDesktopTest, TellsOnceOfWhatItCannotSend)
