@@ -50,8 +50,8 @@ std::shared_ptr<ElementType> ElementType::withElement(const HIDElement &element)
     const quint32 usage = element.usage();
     type->fields_ = element.fields();
     type->typeID = element.cookie();
-    type->doubtful =
-        !(device && isCorvaneVirtualDevice(*device)) && Peribus::isDoubtfulUsagePage(page, usage);
+    const bool isVirtual = device && isCorvaneVirtualDevice(*device);
+    type->doubtful = !isVirtual && Peribus::isDoubtfulUsagePage(page, usage);
     type->spurious = Peribus::isSpuriousUsagePage(page, usage);
 
     // What a mouse is moved with all the time must not scroll the editor.
@@ -65,7 +65,8 @@ std::shared_ptr<ElementType> ElementType::withElement(const HIDElement &element)
     else
         type->spurious = true;
     const bool isRareLED = page == 8 && (usage < 1 || usage > 3);
-    type->hidden = type->standardClass.isEmpty() || isRareLED;
+    const bool isPenNear = isVirtual && page == 0x0D && usage == 0x32; // it always is
+    type->hidden = type->standardClass.isEmpty() || isRareLED || isPenNear;
     return type;
 }
 

@@ -177,7 +177,7 @@ void VirtualDevice::start()
     const QByteArray policy = reportingPolicy();
     addedDefinition_ = deviceDefinition();
     ++startCount_;
-    report_ = VirtualDeviceReport{identifier(), QByteArray(policy.size(), 0)}.record();
+    report_ = VirtualDeviceReport{identifier(), restingReport()}.record();
     wasRefused_ = !driver.addVirtualDevice(addedDefinition_, 0);
     if (wasRefused_)
         return didStop();

@@ -59,7 +59,7 @@ public:
     void start();
     void stop();
     void restart();
-    /// Grows with each start, at which all its controls are 0 again.
+    /// Grows with each start, at which all its controls are at rest again.
     quint64 startCount() const { return startCount_; }
 
     /// Asked before a control is set. What is set is read back, which may set a control again, and so on for
@@ -84,6 +84,8 @@ protected:
     VirtualDevice(const QString &name, quint32 usagePage, quint32 usage);
 
     virtual QByteArray reportDescriptor() const = 0;
+    /// The bytes of a report in which all controls are at rest.
+    virtual QByteArray restingReport() const { return QByteArray(reportingPolicy().size(), 0); }
     virtual bool hasInitialReport() const { return false; }
     /// In the editor nothing may click where the user works.
     virtual bool isRefusedInEditor(quint32 /*page*/, quint32 /*usage*/) const { return false; }

@@ -4,6 +4,8 @@
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
 
+#include <QtEndian>
+
 #include <algorithm>
 
 using namespace Platform;
@@ -19,7 +21,14 @@ namespace
 enum : quint32 { DesktopPage = 0x01, ButtonPage = 0x09, ConsumerPage = 0x0C, DigitizerPage = 0x0D };
 enum : quint32 { Mouse = 0x02, Joystick = 0x04 };
 enum : quint32 { X = 0x30, Y, Z, Rx, Ry, Rz, Slider, Wheel = 0x38, Hatswitch };
-enum : quint32 { Digitizer = 0x01, TipSwitch = 0x42, BarrelSwitch = 0x44, Eraser = 0x45 };
+enum : quint32 {
+    Digitizer = 0x01,
+    Pen,
+    InRange = 0x32,
+    TipSwitch = 0x42,
+    BarrelSwitch = 0x44,
+    Eraser = 0x45
+};
 
 /// Writes a report descriptor, item by item.
 class Descriptor
@@ -38,8 +47,10 @@ public:
         LastUsage = 0x29,
         PhysicalMinimum = 0x35,
         WidePhysicalMinimum = 0x36,
+        PhysicalMaximum = 0x45,
         WidePhysicalMaximum = 0x46,
         UnitExponent = 0x55,
+        Unit = 0x65,
         WideUnit = 0x66,
         Size = 0x75,
         Input = 0x81,
@@ -49,9 +60,9 @@ public:
     enum InputKind { Padding = 0x01, Absolute = 0x02, Relative = 0x06 };
 
     /// Opens the device's collection and one within it.
-    Descriptor(quint32 page, quint32 usage)
+    Descriptor(quint32 page, quint32 usage, quint32 innerUsage = 1)
     {
-        add({{Page, page}, {Usage, usage}, {Collection, 1}, {Usage, 1}, {Collection, 0}});
+        add({{Page, page}, {Usage, usage}, {Collection, 1}, {Usage, innerUsage}, {Collection, 0}});
     }
 
     void add(std::initializer_list<std::pair<Item, qint64>> items)
@@ -237,6 +248,18 @@ QByteArray VirtualJoystick::reportDescriptor() const
     return items.closed();
 }
 
+/// A stick that no block moves stands upright.
+QByteArray VirtualJoystick::restingReport() const
+{
+    QByteArray report = VirtualDevice::restingReport();
+    const auto present = axes();
+    const qint64 middle = (highestAxisValue() + 1) / 2;
+    for (const quint32 usage : {X, Y, Rx, Ry, Rz})
+        if (present[usage - X])
+            qToLittleEndian(quint16(middle), &report[8 + 2 * placeOf(usage - X, present)]);
+    return report;
+}
+
 bool VirtualJoystick::takeValue(qint64 value, quint32 page, quint32 usage)
 {
     if (page == ButtonPage)
@@ -254,7 +277,8 @@ bool VirtualJoystick::takeValue(qint64 value, quint32 page, quint32 usage)
     return sendReport();
 }
 
-// The tablet: two bytes each for X, Y and the switches, then one for each value.
+// The tablet: two bytes each for X, Y and the switches, then one for each value. Behind the switches a bit
+// says that the pen is near, as it always is.
 
 namespace
 {
@@ -309,12 +333,19 @@ QByteArray VirtualPointer::reportingPolicy() const
 
 QByteArray VirtualPointer::reportDescriptor() const
 {
-    Descriptor items(DigitizerPage, Digitizer);
-    items.add({{Page, DesktopPage}, {Size, 16}, {Count, 1}});
-    items.add({{Usage, X}, {WideMinimum, xAxisMinimum_}, {WideMaximum, xAxisMaximum_}, {Input, Absolute}});
-    items.add({{Usage, Y}, {WideMinimum, yAxisMinimum_}, {WideMaximum, yAxisMaximum_}, {Input, Absolute}});
-    items.add({{Page, DigitizerPage}});
-    const qint64 switchCount = items.addUsages(penSwitches, switches());
+    // Linux sees only a pen, and wants to know its size: a hundredth of a centimetre for each step.
+    Descriptor items(DigitizerPage, Digitizer, Pen);
+    items.add({{Page, DesktopPage}, {Size, 16}, {Count, 1}, {Unit, 0x11}, {UnitExponent, -2 & 0xF}});
+    const auto addAxis = [&](quint32 usage, qint32 minimum, qint32 maximum) {
+        items.add({{Usage, usage}, {WideMinimum, minimum}, {WideMaximum, maximum}});
+        items.add({{WidePhysicalMinimum, minimum}, {WidePhysicalMaximum, maximum}, {Input, Absolute}});
+    };
+    addAxis(X, xAxisMinimum_, xAxisMaximum_);
+    addAxis(Y, yAxisMinimum_, yAxisMaximum_);
+    items.add(
+        {{Page, DigitizerPage}, {PhysicalMinimum, 0}, {PhysicalMaximum, 0}, {Unit, 0}, {UnitExponent, 0}});
+    const qint64 switchCount = items.addUsages(penSwitches, switches()) + 1;
+    items.add({{Usage, InRange}});
     // With the minimum of Y the kernel would refuse the switches, or read them as -1.
     if (yAxisMinimum_ != 0)
         items.add({{Minimum, 0}});
@@ -323,6 +354,13 @@ QByteArray VirtualPointer::reportDescriptor() const
     if (const qint64 valueCount = items.addUsages(penValues, values()))
         items.add({{WideMinimum, 0}, {WideMaximum, 255}, {Size, 8}, {Count, valueCount}, {Input, Absolute}});
     return items.closed();
+}
+
+QByteArray VirtualPointer::restingReport() const
+{
+    QByteArray report = VirtualDevice::restingReport();
+    report[4] = char(1 << std::ranges::count(switches(), true));
+    return report;
 }
 
 bool VirtualPointer::isRefusedInEditor(quint32 page, quint32 usage) const

@@ -41,6 +41,8 @@ public:
 private:
     static const Setting settings[];
     QByteArray reportDescriptor() const override;
+    QByteArray restingReport() const override;
+    bool hasInitialReport() const override { return true; }
     bool takeValue(qint64 value, quint32 page, quint32 usage) override;
     /// Whether it has X, Y, Z, Rx, Ry, Rz and the slider, whose usages follow each other.
     std::array<bool, 7> axes() const;
@@ -70,6 +72,7 @@ public:
 private:
     static const Setting settings[];
     QByteArray reportDescriptor() const override;
+    QByteArray restingReport() const override;
     bool isRefusedInEditor(quint32 page, quint32 usage) const override;
     bool takeValue(qint64 value, quint32 page, quint32 usage) override;
     // Which of them it has, in the order of the report.

@@ -55,14 +55,14 @@ bool VirtualSourceElement::followsWithoutEvent() const
         return false;
     const bool movesPointer =
         control->relative() || (!deviceAttributes()->isJoystick() && control->usagePage() == 1);
-    return isHeld() ? heldControl_ && value_ == 0 : !movesPointer;
+    return isHeld() ? heldControl_ && value_ == 0 : !movesPointer && input().outputConnection();
 }
 
-/// A device starts with all axes at 0, which for a stick is a corner. The level is told in a settling, after
+/// A device starts with its stick upright, wherever the page holds it. The level is told in a settling, after
 /// the controls of a page that wakes have caught up.
 void VirtualSourceElement::tellLevel()
 {
-    if (isHeld() || !connections().inputCount() || !input().outputConnection() || !followsWithoutEvent())
+    if (isHeld() || !connections().inputCount() || !followsWithoutEvent())
         return;
     isToTellLevel_ = true;
     page()->requestSettling(*this, 1, false);
@@ -91,7 +91,7 @@ void VirtualSourceElement::performAction()
 {
     const auto device = virtualDevice();
     if (device && std::exchange(deviceStart_, device->startCount()) != device->startCount())
-        reportedValue_ = 0;
+        reportedValue_ = valueAtStart();
     if (value_ == reportedValue_ && (filterRepeatedEvents_ || (value_ == 0 && filterRepeatedZeroEvents_)))
         return;
     if (device && !device->admitsChangeOf(*elementAttributes()))
@@ -101,6 +101,12 @@ void VirtualSourceElement::performAction()
         return;
     heldControl_ = identity()->elementAttributes();
     device->reportValue(value_, *heldControl_);
+}
+
+/// What the block need not report first. An axis may rest anywhere.
+qint32 VirtualSourceElement::valueAtStart() const
+{
+    return isHeld() || elementAttributes()->relative() ? 0 : noValue;
 }
 
 std::shared_ptr<VirtualDevice> VirtualSourceElement::virtualDevice()

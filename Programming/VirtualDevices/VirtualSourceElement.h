@@ -56,6 +56,7 @@ private:
     std::span<const ConnectionRow> rowsFor(Type direction) const;
     std::shared_ptr<VirtualDevice> virtualDevice();
     bool followsWithoutEvent() const;
+    qint32 valueAtStart() const;
     void tellLevel();
 
     qint64 type_ = VirtualDestination;

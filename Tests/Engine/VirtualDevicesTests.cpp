@@ -3,6 +3,7 @@
 #include "Basics/CorvanePrefs.h"
 #include "Basics/ProductFolder.h"
 #include "Devices/Sources/SourceController.h"
+#include "Devices/Types/KnownDevicesController.h"
 #include "Devices/UsedDevices.h"
 #include "Engine/CorvaneController.h"
 #include "Output/Driver/MasterDriver.h"
@@ -93,8 +94,9 @@ TEST_F(VirtualDevicesTest, DescriptorsNeverChange)
         {"VirtualPointer",
          {{"BarrelSwitch", false}, {"TipPressure", true}, {"Twist", true}},
          8,
-         "050D0901A1010901A100 050175109501 09301600002680078102 09311600002638048102"
-         "050D094209452501750195028102 950E8101 0930094116000026FF00750895028102 C0C0"},
+         "050D0901A1010902A100 0501751095016511550E 0930160000268007360000468007 8102"
+         "0931160000263804360000463804 8102 050D3500450065005500"
+         "0942094509322501750195038102 950D8101 0930094116000026FF00750895028102 C0C0"},
         {"VirtualTest",
          {},
          0,
@@ -124,7 +126,7 @@ TEST_F(VirtualDevicesTest, ValuesReachTheirControls)
            deviceDictionary("VirtualJoystick", "J", 0x200, {{"HasRYAxis", true}, {"MaximumAxisValue", 1023}}),
            deviceDictionary("VirtualPointer", "T", 0x300,
                             {{"BarrelSwitch", false}, {"Twist", true}, {"YAxisMinimum", -9}})});
-    EXPECT_EQ(events(), "M appears, J appears, T appears");
+    EXPECT_EQ(events(), "M appears, J appears, J 01:30 512, J 01:31 512, J 01:34 512, T appears");
     const std::tuple<size_t, quint32, quint32, qint64, const char *> steps[] = {
         {0, 1, 0x30, 300, "M 01:30 127"},
         {0, 1, 0x30, 300, "M 01:30 127"},
@@ -145,7 +147,7 @@ TEST_F(VirtualDevicesTest, ValuesReachTheirControls)
         {1, 9, 20, 1, "J 09:14 1"},
         {1, 9, 20, 2, ""},
         {1, 9, 21, 1, "refused"},
-        {2, 1, 0x31, -20000, "T 01:31 -16384"},
+        {2, 1, 0x31, -20000, "T 01:31 -16384, T 0D:32 1"},
         {2, 13, 0x45, 1, "T 0D:45 1"},
         {2, 13, 0x45, 2, "refused"},
         {2, 13, 0x41, 300, "T 0D:41 255"},
@@ -154,10 +156,20 @@ TEST_F(VirtualDevicesTest, ValuesReachTheirControls)
         EXPECT_EQ(report(page, usage, value, index), expected) << index << " " << usage << " " << value;
 }
 
+TEST_F(VirtualDevicesTest, NobodyIsOfferedThatThePenIsNear)
+{
+    start({deviceDictionary("VirtualPointer", "T", 0x100)});
+    const auto type =
+        KnownDevicesController::sharedController().deviceTypeForDevice(*device()->deviceAttributes());
+    ASSERT_TRUE(type);
+    EXPECT_TRUE(type->elementTypeForUsagePage(13, 0x32, false)->hidden);
+    EXPECT_FALSE(type->elementTypeForUsagePage(13, 0x42, false)->hidden);
+}
+
 TEST_F(VirtualDevicesTest, ADeviceIsInTheDriverExactlyWhileItShouldRun)
 {
-    start({deviceDictionary("VirtualJoystick", "On", 0x100),
-           deviceDictionary("VirtualJoystick", "Off", 0x200, {{"Enabled", 0}})});
+    start({deviceDictionary("VirtualPointer", "On", 0x100),
+           deviceDictionary("VirtualPointer", "Off", 0x200, {{"Enabled", 0}})});
     EXPECT_EQ(events(), "On appears");
     engine.suspend();
     EXPECT_EQ(events(), "On goes");
@@ -172,7 +184,7 @@ TEST_F(VirtualDevicesTest, ADeviceIsInTheDriverExactlyWhileItShouldRun)
     on->generateIdentifier(false);
     EXPECT_EQ(events(), "New goes, New appears");
     root->doRemoveChildren({on});
-    on->doChange("ButtonCount", 3);
+    on->doChange("Twist", true);
     EXPECT_EQ(events(), "New goes");
     device()->doEnable();
     EXPECT_EQ(events(), "Off appears");
@@ -262,7 +274,7 @@ TEST_F(VirtualDevicesTest, BlocksLetGoOfTheirButtonsAndFollowCopiesOfTheirDevice
 
     document.send("key", 1);
     page->doDisable();
-    EXPECT_EQ(events(), "J appears, J 09:01 1, J 09:01 0");
+    EXPECT_EQ(events(), "J appears, J 01:30 128, J 01:31 128, J 09:01 1, J 09:01 0");
     page->doEnable();
     document.send("key", 0);
     document.send("key", 1);
