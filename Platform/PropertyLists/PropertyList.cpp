@@ -5,6 +5,7 @@
 #include "Platform/PropertyLists/PropertyListStructure.h"
 
 #include <QFile>
+#include <QStringDecoder>
 #include <QtEndian>
 
 #include <plist/plist.h>
@@ -128,14 +129,38 @@ private:
     }
 };
 
-std::optional<QVariant> xmlPropertyList(const QByteArray &data, const char *&problem)
+/// libplist reads no other encoding, and no mark before it.
+QByteArray inPlainUtf8(const QByteArray &text)
 {
-    problem = problemInXml(data);
-    if (problem)
-        return {};
+    const auto encoding = QStringConverter::encodingForData(text, u'<');
+    return encoding ? QString(QStringDecoder(*encoding)(text)).toUtf8() : text;
+}
+
+/// Before there was XML, lists were written like `( { Title = Page; } )`. Newer releases of libplist read
+/// that.
+bool readOldText([[maybe_unused]] QByteArrayView text, [[maybe_unused]] plist_t &list)
+{
+#ifdef LIBPLIST_READS_OLD_TEXT
+    const QByteArrayView content = text.trimmed();
+    if (!content.startsWith('(') && !content.startsWith('{')) // any other word would be a list of its own
+        return false;
+    plist_from_openstep(content.data(), content.size(), &list);
+    return true;
+#else
+    return false;
+#endif
+}
+
+std::optional<QVariant> textPropertyList(const QByteArray &text, const char *&problem)
+{
     const PlainNumbers plainNumbers;
     plist_t list = nullptr;
-    plist_from_xml(data.constData(), data.size(), &list);
+    if (!readOldText(text, list)) {
+        problem = problemInXml(text);
+        if (problem)
+            return {};
+        plist_from_xml(text.constData(), text.size(), &list);
+    }
     if (!list) {
         problem = "it is damaged";
         return {};
@@ -152,7 +177,8 @@ std::optional<QVariant> propertyListFromData(const QByteArray &data, QString *pr
     const char *found = "it is too large";
     std::optional<QVariant> value;
     if (data.size() <= largestPropertyList)
-        value = data.startsWith("bplist") ? binaryPropertyList(data, found) : xmlPropertyList(data, found);
+        value = data.startsWith("bplist") ? binaryPropertyList(data, found)
+                                          : textPropertyList(inPlainUtf8(data), found);
     if (!value && problem)
         *problem = found;
     return value;

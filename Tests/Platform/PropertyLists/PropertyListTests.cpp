@@ -6,6 +6,7 @@
 #include <QDateTime>
 #include <QDir>
 #include <QFile>
+#include <QStringEncoder>
 #include <QtEndian>
 
 #include <gtest/gtest.h>
@@ -113,6 +114,21 @@ TEST(PropertyList, ReadsXml)
         {"data", QByteArray("\0\xFF", 2)},
     };
     EXPECT_TRUE(areEqual(propertyListFromData(data).value(), expected));
+
+    for (const auto encoding : {QStringConverter::Utf8, QStringConverter::Utf16LE, QStringConverter::Utf16BE})
+        for (const auto mark : {QStringConverter::Flag::Default, QStringConverter::Flag::WriteBom}) {
+            const QByteArray encoded = QStringEncoder(encoding, mark)(QString::fromUtf8(data));
+            EXPECT_TRUE(areEqual(propertyListFromData(encoded).value_or(0), expected))
+                << encoded.first(4).toHex().toStdString();
+        }
+}
+
+TEST(PropertyList, ReadsTheOldTextFormWhereLibplistCan)
+{
+    const auto list = propertyListFromData("( { Title = \"a (b\"; Pages = ( ); } )\n");
+    if (!list)
+        GTEST_SKIP() << "This libplist can't";
+    EXPECT_EQ(*list, (QVariantList{QVariantMap{{"Title", "a (b"}, {"Pages", QVariantList()}}}));
 }
 
 TEST(PropertyList, RefusesWhatIsNoSoundList)
