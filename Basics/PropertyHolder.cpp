@@ -146,14 +146,21 @@ bool PropertyHolder::doChange(const QString &property, const QVariant &value)
     return restoreProperties({{property, value}});
 }
 
+bool PropertyHolder::readsKey(const QString &key) const
+{
+    return !forEachSetting(&classOf(), [&](const Setting &setting) { return setting.key != key; });
+}
+
 bool PropertyHolder::initWithDictionary(const QVariantMap &dictionary)
 {
-    return forEachSetting(&classOf(), [&](const Setting &setting) {
+    qsizetype knownKeys = 0;
+    const bool isSound = forEachSetting(&classOf(), [&](const Setting &setting) {
         if (setting.key.isEmpty())
             return true;
         const auto found = dictionary.find(setting.key);
         if (found == dictionary.end())
             return !setting.required || logNil(qPrintable(setting.key));
+        ++knownKeys;
         QVariant value = setting.reading ? readValue(*found, *setting.reading) : *found;
         if (value.isValid())
             value = setting.admitted(value);
@@ -162,11 +169,17 @@ bool PropertyHolder::initWithDictionary(const QVariantMap &dictionary)
         setting.field.change(*this, value, 0);
         return true;
     });
+    unknown_.clear();
+    if (isSound && knownKeys < dictionary.size())
+        for (auto each = dictionary.begin(); each != dictionary.end(); ++each)
+            if (!readsKey(each.key()))
+                unknown_.insert(unknown_.cend(), each.key(), *each);
+    return isSound;
 }
 
 QVariantMap PropertyHolder::dictRepresentation() const
 {
-    QVariantMap dictionary;
+    QVariantMap dictionary = unknown_;
     forEachSetting(&classOf(), [&](const Setting &setting) {
         if (setting.key.isEmpty() || !setting.written)
             return true;

@@ -44,7 +44,7 @@ public:
     virtual bool doChange(const QString &property, const QVariant &value);
 
     /// Reads what a document holds of the object. False, after a line in the log, when it can't be made of
-    /// it.
+    /// it. Newer releases may store more than this one knows: that is written back as it was read.
     virtual bool initWithDictionary(const QVariantMap &dictionary);
     virtual QVariantMap dictRepresentation() const;
 
@@ -52,9 +52,14 @@ protected:
     /// A setting has changed, with all that it touches.
     virtual void settingChanged(const Setting &) {}
     const Setting *settingForProperty(const QString &property) const;
+    /// Whether the key of a document is one of the class's own. Those that it reads beside its table it has
+    /// to name here.
+    virtual bool readsKey(const QString &key) const;
 
 private:
     bool logUnknown(const QString &property) const;
+
+    QVariantMap unknown_; ///< what the document holds of it under other keys
 };
 
 /// Calls the function with every setting of the class and its bases, base classes first, until it answers

@@ -2,7 +2,6 @@
 
 #include "Peribus/HIDAttributes.h"
 #include "Programming/Tree/ElementCollection.h"
-#include "Programming/Tree/KeepsUnknownKeys.h"
 
 class HIDActivitySource;
 struct DriverMaps;
@@ -23,7 +22,7 @@ struct ActionPair {
 /// A driver configuration: while it is active, the driver changes what the controls of one kind of device do.
 ///
 /// Its properties are "MatchIndex" and "Action"; the pages for mice are in USBMousePage.h.
-class ControllerPage : public KeepsUnknownKeys<ElementCollection>
+class ControllerPage : public ElementCollection
 {
 public:
     static const ElementClass classObject;

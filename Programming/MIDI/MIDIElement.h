@@ -4,7 +4,6 @@
 #include "Basics/MIDIConfiguration.h"
 #include "Programming/MIDI/VXMIDI.h"
 #include "Programming/Page/ActionElement.h"
-#include "Programming/Tree/KeepsUnknownKeys.h"
 
 /// A type of MIDI block. Types that differ only in what stands here share their code.
 struct MIDIType : ElementClass {
@@ -22,7 +21,7 @@ std::shared_ptr<Platform::Object> makeMIDIElement()
 
 /// What input and output blocks have in common: a channel, and the source or output that they belong to.
 template <class Base>
-class MIDIElement : public KeepsUnknownKeys<Base>
+class MIDIElement : public Base
 {
 protected:
     /// The property that holds the attributes follows when their output gets another name.

@@ -31,7 +31,7 @@ ApplicationElement::ApplicationElement() { observeCondition(); }
 
 bool ApplicationElement::initWithDictionary(const QVariantMap &dictionary)
 {
-    if (!KeepsUnknownKeys::initWithDictionary(dictionary))
+    if (!ModifiedActionElement::initWithDictionary(dictionary))
         return false;
     if (dictionary.contains("ProcessInfo"))
         return condition_->initWithDictionary(dictionary.value("ProcessInfo").toMap());

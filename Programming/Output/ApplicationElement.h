@@ -2,10 +2,9 @@
 
 #include "Applications/ProcessInfoController.h"
 #include "Programming/Modifiers/ModifiedActionElement.h"
-#include "Programming/Tree/KeepsUnknownKeys.h"
 
 /// Its output is ON while chosen applications run, are in front, or are as else the user asks.
-class ApplicationElement : public KeepsUnknownKeys<ModifiedActionElement>
+class ApplicationElement : public ModifiedActionElement
 {
 public:
     static const ElementClass classObject;

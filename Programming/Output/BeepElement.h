@@ -1,11 +1,10 @@
 #pragma once
 
 #include "Programming/Page/ActionElement.h"
-#include "Programming/Tree/KeepsUnknownKeys.h"
 
 /// Plays one sound when its input turns ON and another when it turns OFF. A sound is one of these addresses,
 /// or that of a file.
-class BeepElement : public KeepsUnknownKeys<ActionElement>
+class BeepElement : public ActionElement
 {
 public:
     static const ElementClass classObject;

@@ -1,13 +1,12 @@
 #pragma once
 
 #include "Programming/Page/ActionElement.h"
-#include "Programming/Tree/KeepsUnknownKeys.h"
 
 #include <QUrl>
 
 /// Base of the blocks that open something when their input turns ON. Their properties hold addresses as
 /// texts, and the null marker for none.
-class LaunchServiceElement : public KeepsUnknownKeys<ActionElement>
+class LaunchServiceElement : public ActionElement
 {
 public:
     static const ElementClass classObject;

@@ -1,11 +1,10 @@
 #pragma once
 
 #include "Programming/Page/ActionElement.h"
-#include "Programming/Tree/KeepsUnknownKeys.h"
 
 /// Enables or disables a group, a page, a driver configuration or a virtual device, as the user's own switch
 /// for it does, but outside of undo.
-class PropertyElement : public KeepsUnknownKeys<ActionElement>
+class PropertyElement : public ActionElement
 {
 public:
     static const ElementClass classObject;

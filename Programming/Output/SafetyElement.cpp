@@ -3,7 +3,6 @@
 #include "Output/VirtualDesktop/VirtualDesktop.h"
 #include "Programming/Page/ActionElement.h"
 #include "Programming/Page/BlockChoices.h"
-#include "Programming/Tree/KeepsUnknownKeys.h"
 #include "Programming/Tree/RootGroup.h"
 
 using namespace SafetyChoices;
@@ -11,7 +10,7 @@ using namespace SafetyChoices;
 const Platform::NotificationName SafetyElementChanged{"SafetyElementChanged"};
 
 /// The way out of programming that has run wild: stops all of it, or lets go of all keys or buttons.
-class SafetyElement : public KeepsUnknownKeys<ActionElement>
+class SafetyElement : public ActionElement
 {
 public:
     static const ElementClass classObject;

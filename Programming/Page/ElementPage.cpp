@@ -50,6 +50,11 @@ quint64 ElementPage::numberOfChildrenInDictionary(const QVariantMap &dictionary)
     return quint64(elements.toList().size());
 }
 
+bool ElementPage::readsKey(const QString &key) const
+{
+    return key == "Elements" || key == "Connections" || ElementCollection::readsKey(key);
+}
+
 QVariantMap ElementPage::dictRepresentation() const
 {
     QVariantMap dictionary = ElementCollection::dictRepresentation();

@@ -108,6 +108,9 @@ public:
     ExportDependencies exportDependencies() const override;
     QStringList settingsLines() const override;
 
+protected:
+    bool readsKey(const QString &key) const override;
+
 private:
     static const Setting settings[];
     void handleTimer(ActionElement &element);

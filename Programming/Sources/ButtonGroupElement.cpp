@@ -121,6 +121,11 @@ bool ButtonGroupElement::takeStoredRule(const QVariant &value)
     return true;
 }
 
+bool ButtonGroupElement::readsKey(const QString &key) const
+{
+    return key == "ElementCriteria" || key == "Cookie Array" || SourceElement::readsKey(key);
+}
+
 /// Older documents name the buttons by their cookies, in one of two forms.
 bool ButtonGroupElement::initWithDictionary(const QVariantMap &dictionary)
 {

@@ -38,6 +38,7 @@ public:
     QStringList settingsLines() const override;
 
 protected:
+    bool readsKey(const QString &key) const override;
     std::shared_ptr<ActivitySourceValue>
     buildElementValue(const std::shared_ptr<HIDActivitySource> &source) override;
     void settingChanged(const Setting &setting) override;

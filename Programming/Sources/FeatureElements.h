@@ -1,12 +1,11 @@
 #pragma once
 
 #include "Programming/Sources/SourceElement.h"
-#include "Programming/Tree/KeepsUnknownKeys.h"
 
 /// The blocks that set the lights and features of devices.
 
 /// Finds its control as an input block does, but writes to it. Its output repeats its input.
-class DeviceOutputElement : public KeepsUnknownKeys<SourceElement>
+class DeviceOutputElement : public SourceElement
 {
 public:
     static const ElementClass classObject;

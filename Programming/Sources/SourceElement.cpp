@@ -382,6 +382,13 @@ void SourceElement::leaveDevices()
 
 // Settings
 
+/// The identity takes its control from one of several forms, and is written in the newest.
+bool SourceElement::readsKey(const QString &key) const
+{
+    return key.startsWith("HID") || key == "ElementTypeID" || key == "MaximumValue" ||
+           key == "MinimumValue" || ModifiedActionElement::readsKey(key);
+}
+
 bool SourceElement::initWithDictionary(const QVariantMap &dictionary)
 {
     if (!ModifiedActionElement::initWithDictionary(dictionary))

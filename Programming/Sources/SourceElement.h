@@ -65,6 +65,7 @@ public:
     void tearDown() override;
 
 protected:
+    bool readsKey(const QString &key) const override;
     /// The output that a reported or detached value gives.
     virtual qint32 outputFor(qint32 value) const { return value; }
     /// Whether the output is left alone because the value says nothing new.

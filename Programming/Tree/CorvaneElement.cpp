@@ -257,6 +257,12 @@ QString CorvaneElement::localizedEnabledState() const
 
 // Settings
 
+bool CorvaneElement::readsKey(const QString &key) const
+{
+    // The two only say what to make, and come with every block from the palette.
+    return key == "Class" || key == "UserVisibleType" || PropertyHolder::readsKey(key);
+}
+
 bool CorvaneElement::setProperties(const QVariantMap &properties)
 {
     const bool changed = PropertyHolder::setProperties(properties);

@@ -154,6 +154,8 @@ public:
     bool restoreProperties(const QVariantMap &properties) override;
 
 protected:
+    bool readsKey(const QString &key) const override;
+
     Platform::Observations observations_;
 
 private:

@@ -68,6 +68,12 @@ quint64 ElementGroup::numberOfChildrenInDictionary(const QVariantMap &dictionary
     return count;
 }
 
+bool ElementGroup::readsKey(const QString &key) const
+{
+    return key == "Pages" || key == "ProcessInfo" || key == "ProcessInfoEnabled" || key == "Requirements" ||
+           ElementCollection::readsKey(key);
+}
+
 bool ElementGroup::initWithDictionary(const QVariantMap &dictionary)
 {
     if (!ElementCollection::initWithDictionary(dictionary))

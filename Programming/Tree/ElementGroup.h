@@ -46,6 +46,9 @@ public:
     void unregisterModifier(const std::shared_ptr<ModifierElement> &modifier) override;
     QStringList settingsLines() const override;
 
+protected:
+    bool readsKey(const QString &key) const override;
+
 private:
     static const Setting settings[];
     void setProcessInfoController(const std::shared_ptr<ProcessInfoController> &controller);

@@ -116,6 +116,40 @@ TEST(EveryBlock, ShowsWhenItIsNewWhatItShowsAfterARestart)
     }
 }
 
+TEST(EveryBlock, KeepsWhatANewerReleaseStored)
+{
+    const QVariantMap newer{{"Added Later", QVariantMap{{"a", 1}}}};
+    const auto expectKept = [&](const CorvaneElement &element, const QVariantMap &plain) {
+        QVariantMap expected = plain;
+        expected.insert(newer);
+        EXPECT_TRUE(areEqual(element.dictRepresentation(), expected)) << element.classOf().name;
+    };
+    for (const ElementClass *blockClass : blockClasses()) {
+        QVariantMap stored = newBlock(*blockClass);
+        stored.insert("Identifier", "512");
+        const QVariantMap plain = ActionElement::actionElementWithDictionary(stored)->dictRepresentation();
+        EXPECT_FALSE(plain.contains("Class")) << "the palette's";
+        stored.insert(newer);
+        expectKept(*ActionElement::actionElementWithDictionary(stored), plain);
+    }
+    const QVariantMap block{{"Type", "Toggle"}};
+    for (const QVariantMap &item :
+         {QVariantMap{{"Type", "Page"}, {"Elements", QVariantList{block}}, {"Connections", QVariantMap()}},
+          {{"Type", "Group"}, {"Pages", QVariantList{QVariantMap{{"Type", "Page"}}}}},
+          {{"Class", "VirtualMouse"}, {"Name", "V"}, {"SerialNumber", 768}}}) {
+        const auto root = std::make_shared<RootGroup>();
+        QVariantMap stored = item;
+        stored.insert(newer);
+        root->buildPages({stored});
+        const auto element = root->children().at(0);
+        if (const auto collection = as<ElementCollection>(element))
+            collection->removeAllChildren();
+        const QVariantMap written = element->dictRepresentation();
+        EXPECT_EQ(written["Added Later"], newer["Added Later"]) << element->classOf().name;
+        EXPECT_TRUE(written["Pages"].toList().isEmpty() && written["Elements"].toList().isEmpty());
+    }
+}
+
 /// What the block puts out before and after a press that reaches one of its inputs.
 QList<qint32> outputsAroundPress(const ElementClass &blockClass, const InputConnection &input,
                                  bool wasPressedWhileThePageRested)
