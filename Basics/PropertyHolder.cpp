@@ -130,6 +130,11 @@ bool PropertyHolder::restoreProperties(const QVariantMap &properties)
     for (auto each = properties.begin(); each != properties.end(); ++each)
         if (!settingForProperty(each.key()) && !snapshot.contains(each.key()))
             logUnknown(each.key());
+    // What is a step of its own may have been changed since by others than the user, as blocks switch pages.
+    snapshot.removeIf([&](const auto &each) {
+        const Setting *setting = settingForProperty(each.key());
+        return setting && setting->ownStep && !properties.contains(each.key());
+    });
     if (!setProperties(properties))
         return false;
     if (programRole() == ProgramRole::Editor)

@@ -107,7 +107,7 @@ void PropertyElement::performAction()
     const bool isOff = target->enabledState() == EnabledState::Disabled;
     if (wanted == (isOff ? Disable : Enable))
         return;
-    target->setProperties({{"Enabled", int(isOff ? EnabledState::Active : EnabledState::Disabled)}});
+    target->switchTo(isOff);
     // Whether an enabled item runs is up to its container.
     if (const auto container = target->parent(); isOff && container && container->isEnabled())
         container->decideActivityOf(*target);

@@ -116,6 +116,7 @@ bool CorvaneElement::changeEnabledStateTo(const QVariant &value)
     const int state = intValue(value).value_or(0);
     if (state == int(enabledState_))
         return false;
+    usersChoice_.reset();
     switch (EnabledState(state)) {
     case EnabledState::Unknown:
         logLine("attempted to restore EnabledState_Unknown state");
@@ -133,6 +134,13 @@ bool CorvaneElement::changeEnabledStateTo(const QVariant &value)
     }
     post(CorvaneElementEnabledStateChanged, this);
     return true;
+}
+
+void CorvaneElement::switchTo(bool enabled)
+{
+    const bool chosen = storedEnabled().toBool();
+    setProperties({{"Enabled", int(enabled ? EnabledState::Active : EnabledState::Disabled)}});
+    usersChoice_ = chosen;
 }
 
 // Its place in the tree
@@ -290,7 +298,10 @@ bool CorvaneElement::takeStoredIdentifier(const QVariant &value)
     return true;
 }
 
-QVariant CorvaneElement::storedEnabled() const { return enabledState_ == EnabledState::Disabled ? 0 : 1; }
+QVariant CorvaneElement::storedEnabled() const
+{
+    return int(usersChoice_.value_or(enabledState_ != EnabledState::Disabled));
+}
 
 bool CorvaneElement::takeStoredEnabled(const QVariant &value)
 {

@@ -109,6 +109,9 @@ public:
     virtual void containerWasDisabled();
     void doEnable() { doChange("Enabled", int(EnabledState::Active)); }
     void doDisable() { doChange("Enabled", int(EnabledState::Disabled)); }
+    /// For blocks, as the user's own switch but outside of undo. It lasts until the programming is read
+    /// again: documents hold what the user chose.
+    void switchTo(bool enabled);
 
     std::shared_ptr<ElementCollection> parent() const { return parent_.lock(); }
     /// The same for a short look, without the cost of keeping it alive.
@@ -156,13 +159,14 @@ public:
 protected:
     bool readsKey(const QString &key) const override;
 
+    QVariant storedEnabled() const;
+
     Platform::Observations observations_;
 
 private:
     static const Setting settings[];
     QVariant storedIdentifier() const;
     bool takeStoredIdentifier(const QVariant &value);
-    QVariant storedEnabled() const;
     bool takeStoredEnabled(const QVariant &value);
     QVariant storedType() const { return classOf().type; }
     QVariant enabledStateProperty() const { return int(enabledState_); }
@@ -173,6 +177,7 @@ private:
     std::weak_ptr<ElementCollection> parent_;
     ElementCollection *container_ = nullptr;
     EnabledState enabledState_ = EnabledState::Active;
+    std::optional<bool> usersChoice_; ///< where a block has switched it since
     bool pasted_ = false;
 };
 

@@ -40,7 +40,7 @@ const Setting VirtualDevice::settings[] = {
      .field = &VirtualDevice::vendorID_,
      .reading = Reading::UnsignedInteger,
      .maximum = Limit{0xFFFF, "vendorID <= 0xFFFF"}},
-    {.key = "Started", .property = {}, .field = {&VirtualDevice::storedStarted}},
+    {.key = "Started", .property = {}, .field = {&VirtualDevice::storedEnabled}},
 };
 
 const ElementClass VirtualDevice::classObject{

@@ -109,7 +109,6 @@ private:
     QVariant storedClass() const { return QString(classOf().name); }
     QVariant storedSerialNumber() const;
     bool takeSerialNumber(const QVariant &value);
-    QVariant storedStarted() const { return int(enabledState() != EnabledState::Disabled); }
     bool isInUsersProgramming() const;
     /// The driver no longer has it.
     void didStop();

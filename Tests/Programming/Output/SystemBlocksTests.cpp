@@ -245,6 +245,43 @@ TEST(PropertyElement, FollowsItsTargetThroughPasteRenameAndRemoval)
     EXPECT_EQ(property(*block, "HasMissingTarget"), false);
 }
 
+TEST(PropertyElement, DocumentsHoldWhatTheUserChose)
+{
+    Programming programming{
+        {{"key", "TestSource"}, {"switch", "Property", {{"True Action", "Toggle"}, {"Target", "512"}}}},
+        {"key>switch"}};
+    const auto root = RootGroup::defaultRootGroup();
+    root->buildPages({QVariantMap{{"Type", "Page"}, {"Identifier", "512"}, {"Enabled", 0}}});
+    const auto mode = as<ElementPage>(root->children().back());
+    const auto press = [&] {
+        programming.send("key", 1);
+        programming.send("key", 0);
+    };
+    const auto stored = [&] { return mode->dictRepresentation()["Enabled"]; };
+    const auto undo = CorvaneUndoManager::currentUndoManager();
+
+    press();
+    EXPECT_TRUE(mode->isEnabled());
+    EXPECT_EQ(stored(), 0);
+    undo->endTurn();
+    mode->doChangeTitleTo("Mode");
+    press();
+    undo->endTurn();
+    undo->undo();
+    EXPECT_FALSE(mode->isEnabled()) << "the undo of the title is no switch";
+
+    mode->doEnable();
+    EXPECT_EQ(stored(), 1);
+    press();
+    EXPECT_FALSE(mode->isEnabled());
+    EXPECT_EQ(stored(), 1);
+    press();
+    mode->doDisable();
+    EXPECT_EQ(stored(), 0);
+    root->removeChild(mode);
+    undo->removeAllActions();
+}
+
 TEST(ApplicationElement, ActsOnNothingThatRanBeforeItLooked)
 {
     ProcessMonitor::sharedProcessMonitor();
