@@ -29,6 +29,7 @@ inline constexpr std::string_view windowTexts[] = {
     // Start, quit and the main window
     QT_TRANSLATE_NOOP("Gantrix", "Some of your programming could not be read and was left out."),
     QT_TRANSLATE_NOOP("Gantrix", "Your programming could not be read."),
+    QT_TRANSLATE_NOOP("Gantrix", "Names that you gave to devices and their controls could not be read."),
     QT_TRANSLATE_NOOP("Gantrix", "No copy of the file could be kept. Saving replaces it."),
     QT_TRANSLATE_NOOP("Gantrix", "The file is kept as it was, in %@."),
     QT_TRANSLATE_NOOP("Gantrix", "Gantrix was ended before your changes were saved."),

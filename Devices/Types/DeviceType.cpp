@@ -264,19 +264,34 @@ std::shared_ptr<DeviceType> DeviceType::deviceTypeByMergingBuiltInType(const Dev
                                                                        bool isUsersType) const
 {
     const auto merged = deviceTypeByMergingDeviceType(builtIn, true);
-    if (isUsersType)
-        merged->hidden = hidden;
+    merged->addWhatIsMissing(*this);
+    if (!isUsersType)
+        return merged;
+    merged->hidden = hidden;
     for (const auto types : {&DeviceType::standardElementTypes_, &DeviceType::nonStandardElementTypes_})
         for (const auto &[id, own] : this->*types) {
             const auto type = entryOf(merged.get()->*types, id);
-            if (!type) {
-                merged->add(merged.get()->*types, own->copy());
-            } else if (isUsersType) {
-                type->hidden = own->hidden;
-                type->scroll = own->scroll;
-            }
+            type->hidden = own->hidden;
+            type->scroll = own->scroll;
         }
     return merged;
+}
+
+void DeviceType::addWhatIsMissing(const DeviceType &other)
+{
+    const auto takeIfEmpty = [](QString &text, const QString &otherText) {
+        if (text.isEmpty())
+            text = otherText;
+    };
+    takeIfEmpty(userManufacturer, other.userManufacturer);
+    takeIfEmpty(userProduct, other.userProduct);
+    for (const auto types : {&DeviceType::standardElementTypes_, &DeviceType::nonStandardElementTypes_})
+        for (const auto &[id, type] : other.*types) {
+            if (const auto own = entryOf(this->*types, id))
+                takeIfEmpty(own->userName, type->userName);
+            else
+                add(this->*types, type->copy());
+        }
 }
 
 DeviceType::SortedElementTypes

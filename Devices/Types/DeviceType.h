@@ -31,6 +31,8 @@ public:
     /// keeps from scrolling stays so, once this is a type that the user has.
     std::shared_ptr<DeviceType> deviceTypeByMergingBuiltInType(const DeviceType &builtIn,
                                                                bool isUsersType) const;
+    /// Takes the controls that only the other has, and its names where the user gave none.
+    void addWhatIsMissing(const DeviceType &other);
     /// Adds the lights and settings that such devices have without declaring them.
     void addSpecialControls();
 

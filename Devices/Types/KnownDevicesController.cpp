@@ -59,7 +59,7 @@ void KnownDevicesController::rebuild()
     if (const QVariantMap legacy = CorvanePrefs::sharedPrefs().deviceTypesDict();
         dictionary.isEmpty() && !legacy.isEmpty()) {
         dictionary.insert("UserDeviceTypes", legacy);
-        invalidate();
+        needsToBeWritten_ = true;
     }
     if (factoryDeviceTypes_.empty())
         dictionary.insert(readPropertyListFile(Bundle::resource("Factory Devices.plist")).value.toMap());
@@ -68,8 +68,8 @@ void KnownDevicesController::rebuild()
                         logNotA("object", "dictionary", known.problem);
     const bool isAllRead = buildDeviceTypesWithDictionary(dictionary) && isGood;
     if (!isAllRead && programRole() == ProgramRole::Editor) {
-        moveFileAside(filePath());
-        invalidate();
+        keptFile_ = moveFileAside(filePath()).value_or(QString());
+        needsToBeWritten_ = true;
     }
     refreshFromFactoryDeviceTypes();
 }
@@ -82,12 +82,17 @@ bool KnownDevicesController::buildDeviceTypesWithDictionary(const QVariantMap &d
         const QVariant set = dictionary.value(key, QVariantMap());
         if (!isDictionary(set))
             return logNotA("object", "dictionary");
+        bool isRead = true;
         for (const QVariant &entry : set.toMap())
-            for (const QVariant &stored : isDictionary(entry) ? QVariantList{entry} : entry.toList())
-                if (isDictionary(stored))
-                    if (const auto type = DeviceType::withDictionary(stored.toMap(), minimumVersion, kind))
-                        add(type);
-        return true;
+            for (const QVariant &stored : isDictionary(entry) ? QVariantList{entry} : entry.toList()) {
+                if (!isDictionary(stored))
+                    continue;
+                const auto type = DeviceType::withDictionary(stored.toMap(), minimumVersion, kind);
+                isRead &= type != nullptr;
+                if (type)
+                    add(type);
+            }
+        return isRead;
     };
     const auto readInto = [&](const char *key, DeviceTypeSet &types) {
         return readSet(key, DeviceType::classObject, [&](const auto &type) { put(type, types); });
@@ -148,21 +153,24 @@ std::shared_ptr<DeviceType> KnownDevicesController::masterDeviceTypeForDevice(co
 
 void KnownDevicesController::updateDeviceType(VXHIDDevice &device)
 {
-    // A device whose kind is known in another version goes on being described by that.
+    // A device whose kind is known in another version goes on being described by that. Types that were
+    // imported may list fewer controls than the device has.
     const auto known = deviceTypeForDevice(device, false, false);
     if (known && known->version() != device.version())
-        return;
+        return known->addWhatIsMissing(*DeviceType::withDevice(device));
     if (!deviceTypeForDevice(device, masterDeviceTypes_, true) || isCorvaneVirtualDevice(device))
         put(DeviceType::withDevice(device), masterDeviceTypes_);
     explicitDeviceTypes_.insert(keyStringForDevice(device, true));
     DeviceTypesController::updateDeviceType(device);
+    if (const auto type = deviceTypeForDevice(device, true, false))
+        type->addWhatIsMissing(*deviceTypeForDevice(device, masterDeviceTypes_, true));
 
     DeviceTypeVersions unknown = deviceTypes_[keyStringForDevice(device)];
     std::erase_if(unknown,
                   [this](const auto &type) { return deviceTypeForDevice(*type, masterDeviceTypes_, true); });
     for (const auto &type : unknown)
         removeDeviceType(type);
-    invalidate();
+    needsToBeWritten_ = true;
 }
 
 void KnownDevicesController::useDeviceType(std::shared_ptr<DeviceType> type)
@@ -183,10 +191,14 @@ void KnownDevicesController::importDeviceTypes(const DeviceTypeVersions &types, 
         if (explicitly)
             explicitDeviceTypes_.insert(keyStringForDevice(*type, true));
         put(type, importedDeviceTypes_);
-        if (const auto known = deviceTypeForDevice(*type, true, false))
-            useDeviceType(known->deviceTypeByMergingDeviceType(*type, true));
-        else if (!deviceTypeForDevice(*type, false, false))
+        if (const auto known = deviceTypeForDevice(*type, true, false)) {
+            const auto changed =
+                explicitly ? known->deviceTypeByMergingDeviceType(*type, true) : known->copy();
+            changed->addWhatIsMissing(explicitly ? *known : *type);
+            useDeviceType(changed);
+        } else if (!deviceTypeForDevice(*type, false, false)) {
             useDeviceType(type);
+        }
     }
 }
 
@@ -219,6 +231,26 @@ void KnownDevicesController::duplicateVirtualMasterDeviceTypeWithSerialNumber(co
     put(DeviceType::withDictionary(dictionary, minimumVersion), masterDeviceTypes_);
 }
 
+QVariantMap KnownDevicesController::usersTypeOfVirtualDevice(const HIDDevice &device) const
+{
+    const auto type = deviceTypeForDevice(device, deviceTypes_, false);
+    const auto master = masterDeviceTypeForDevice(device);
+    const QVariantMap dictionary = type ? type->dictRepresentation() : QVariantMap();
+    return master && dictionary == master->dictRepresentation() ? QVariantMap() : dictionary;
+}
+
+void KnownDevicesController::giveTypeToVirtualDevice(QVariantMap dictionary, const HIDDevice &device)
+{
+    dictionary.insert(HIDDeviceSerialNumberKey, device.serialNumber());
+    const auto type = DeviceType::withDictionary(dictionary, minimumVersion, UserDeviceType::classObject);
+    if (!type || keyStringForDevice(*type) != keyStringForDevice(device) ||
+        deviceTypeForDevice(device, deviceTypes_, false))
+        return;
+    addDeviceType(type);
+    needsToBeWritten_ = true;
+    post(DeviceTypesControllerTypeListChangedNotification, type.get());
+}
+
 /// Forgets the types of virtual devices that the programming no longer has.
 static size_t purgeUnneededTypes(DeviceTypeSet &types)
 {
@@ -239,7 +271,7 @@ bool KnownDevicesController::writeToFileIfNeeded()
     QString problem;
     if (!writePropertyListFile(filePath(), dictRepresentation(), &problem))
         return logTrue("localError != ((void *)0)", problem);
-    needsToBeWritten_ = false;
+    needsToBeWritten_ = isEdited_ = false;
     CorvanePrefs::sharedPrefs().legacyValuesWereSaved({"DeviceTypes"});
     return true;
 }

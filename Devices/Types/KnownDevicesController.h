@@ -31,13 +31,24 @@ public:
     /// For a virtual device that got another serial number.
     void duplicateVirtualMasterDeviceTypeWithSerialNumber(const QString &oldNumber, const QString &newNumber);
 
-    /// To be called after a change of a device type or its controls.
-    void invalidate() { needsToBeWritten_ = true; }
+    /// What the user made of a virtual device's controls, for the device to take along. Empty when that is
+    /// nothing.
+    QVariantMap usersTypeOfVirtualDevice(const HIDDevice &device) const;
+    /// Does nothing when the device has a type already.
+    void giveTypeToVirtualDevice(QVariantMap dictionary, const HIDDevice &device);
+
+    /// To be called after a user's change of a device type or its controls.
+    void invalidate() { needsToBeWritten_ = isEdited_ = true; }
+    /// Whether the user has changed something since it was written.
+    bool isEdited() const { return isEdited_; }
+    /// The same for all changes, also what was learnt from devices.
     bool needsToBeWritten() const { return needsToBeWritten_; }
     /// Answers whether all is in the file.
     bool writeToFileIfNeeded();
     /// Reads the file anew.
     void rebuild();
+    /// Once: where the file was kept because not all of it could be read; empty when that failed too.
+    std::optional<QString> takeFileKeptAside() { return std::exchange(keptFile_, {}); }
 
     QVariantMap dictRepresentation() const override;
     QString description() const override;
@@ -51,5 +62,7 @@ private:
     DeviceTypeSet factoryDeviceTypes_;
     DeviceTypeSet importedDeviceTypes_;
     std::set<QString> explicitDeviceTypes_; ///< keys with versions
+    std::optional<QString> keptFile_;
     bool needsToBeWritten_ = false;
+    bool isEdited_ = false;
 };

@@ -172,12 +172,17 @@ void EditorDelegate::openFiles(const QStringList &paths)
 
 void EditorDelegate::tellOfKeptFiles()
 {
-    for (const auto &[path, isPartlyRead] : ProgrammingDocument::takeFilesKeptAside()) {
-        showAlert(isPartlyRead ? localized("Some of your programming could not be read and was left out.")
-                               : localized("Your programming could not be read."),
-                  path.isEmpty() ? localized("No copy of the file could be kept. Saving replaces it.")
-                                 : localized("The file is kept as it was, in %@.", path));
-    }
+    const auto tell = [](const QString &problem, const QString &path) {
+        showAlert(problem, path.isEmpty()
+                               ? localized("No copy of the file could be kept. Saving replaces it.")
+                               : localized("The file is kept as it was, in %@.", path));
+    };
+    for (const auto &[path, isPartlyRead] : ProgrammingDocument::takeFilesKeptAside())
+        tell(isPartlyRead ? localized("Some of your programming could not be read and was left out.")
+                          : localized("Your programming could not be read."),
+             path);
+    if (const auto path = KnownDevicesController::sharedController().takeFileKeptAside())
+        tell(localized("Names that you gave to devices and their controls could not be read."), *path);
     if (const QString path = UnsavedWork::takeKeptFile(); !path.isEmpty()) {
         ExportFile::rememberFolderOf(path); // it is a hidden one, which file dialogs don't list
         showAlert(
@@ -219,7 +224,7 @@ void EditorDelegate::offerCommands()
     };
     const auto hasSomethingToSave = [this] {
         return CommandState{undoManager().dirty() || (mainWindow_ && mainWindow_->hasPendingEdits()) ||
-                            KnownDevicesController::sharedController().needsToBeWritten()};
+                            KnownDevicesController::sharedController().isEdited()};
     };
     Commands::offer(
         nullptr,

@@ -40,6 +40,11 @@ const Setting VirtualDevice::settings[] = {
      .field = &VirtualDevice::vendorID_,
      .reading = Reading::UnsignedInteger,
      .maximum = Limit{0xFFFF, "vendorID <= 0xFFFF"}},
+    {.key = "DeviceType",
+     .property = {},
+     .field = {&VirtualDevice::storedDeviceType, &VirtualDevice::takeDeviceType},
+     .reading = Reading::Dictionary,
+     .lenient = true},
     {.key = "Started", .property = {}, .field = {&VirtualDevice::storedEnabled}},
 };
 
@@ -118,9 +123,25 @@ bool VirtualDevice::takeSerialNumber(const QVariant &value)
     return true;
 }
 
+QVariant VirtualDevice::storedDeviceType() const
+{
+    const QVariantMap type =
+        deviceType_.isEmpty()
+            ? KnownDevicesController::sharedController().usersTypeOfVirtualDevice(*deviceAttributes())
+            : deviceType_;
+    return type.isEmpty() ? QVariant() : type;
+}
+
+bool VirtualDevice::takeDeviceType(const QVariant &value)
+{
+    deviceType_ = value.toMap();
+    return true;
+}
+
 void VirtualDevice::generateIdentifier(bool inFuture)
 {
     const QString oldNumber = serialNumber();
+    takeDeviceType(storedDeviceType());
     CorvaneElement::generateIdentifier(inFuture);
     if (programRole() == ProgramRole::Editor)
         KnownDevicesController::sharedController().duplicateVirtualMasterDeviceTypeWithSerialNumber(
@@ -166,7 +187,12 @@ bool VirtualDevice::isInUsersProgramming() const { return rootGroup() == RootGro
 
 void VirtualDevice::start()
 {
-    if (running() || !isEnabled() || !isInUsersProgramming())
+    if (!isInUsersProgramming())
+        return;
+    if (!deviceType_.isEmpty())
+        KnownDevicesController::sharedController().giveTypeToVirtualDevice(std::exchange(deviceType_, {}),
+                                                                           *deviceAttributes());
+    if (running() || !isEnabled())
         return;
     VirtualDeviceController &registry = VirtualDeviceController::sharedController();
     registry.registerVirtualDevice(shared(this));
@@ -241,6 +267,7 @@ void VirtualDevice::hierarchyDidChange()
         VirtualDeviceController::sharedController().registerVirtualDevice(shared(this));
         start();
     } else {
+        takeDeviceType(storedDeviceType());
         stop();
         VirtualDeviceController::sharedController().unregisterVirtualDevice(*this);
     }

@@ -109,6 +109,8 @@ private:
     QVariant storedClass() const { return QString(classOf().name); }
     QVariant storedSerialNumber() const;
     bool takeSerialNumber(const QVariant &value);
+    QVariant storedDeviceType() const;
+    bool takeDeviceType(const QVariant &value);
     bool isInUsersProgramming() const;
     /// The driver no longer has it.
     void didStop();
@@ -118,6 +120,9 @@ private:
     quint32 productID_ = 0;
     const quint32 usagePage_;
     const quint32 usage_;
+    /// What the user made of its controls, as long as it is not in the programming: the device types forget
+    /// it at the next save.
+    QVariantMap deviceType_;
     QByteArray addedDefinition_; ///< what the driver knows it by, whatever was edited since
     QByteArray report_;          ///< the record, while it runs
     bool wasRefused_ = false;

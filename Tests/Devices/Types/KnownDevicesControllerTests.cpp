@@ -183,6 +183,8 @@ TEST_F(KnownDevicesControllerTest, ReadsWhatItCan)
     EXPECT_TRUE(known->canEditDeviceType(*type(2))) << "what comes after the bad value";
     EXPECT_THAT(versions(*known), ElementsAre(2));
     EXPECT_THAT(log.messages(), ElementsAre("object is not a dictionary"));
+    EXPECT_EQ(known->takeFileKeptAside(), path_ + ".damaged");
+    EXPECT_FALSE(known->takeFileKeptAside());
     EXPECT_EQ(readPropertyListFile(path_ + ".damaged").value.toMap().value("MasterDeviceTypes"), "none");
     EXPECT_TRUE(known->needsToBeWritten());
 }
@@ -245,6 +247,51 @@ TEST_F(KnownDevicesControllerTest, Imports)
     known->importDeviceTypes({type(3)}, false);
     EXPECT_THAT(versions(*known), ElementsAre(2)) << "another version of what is known";
     EXPECT_FALSE(known->needsToBeWritten());
+}
+
+TEST_F(KnownDevicesControllerTest, AnImportLeavesTheUsersNamesUnlessItIsOneOfNames)
+{
+    const auto keyNamed = [](const char *name) {
+        QVariantMap key = button;
+        key.insert("UserElementName", name);
+        return QVariantMap{{HIDElementCookieKey, QVariantMap{{"4", key}}}};
+    };
+    const QVariantMap noControls{{HIDElementCookieKey, QVariantMap()}};
+    const struct {
+        const char *own;
+        QVariantMap foreign;
+        const char *alongWithProgramming;
+        const char *byItself;
+    } cases[] = {{"Mine", keyNamed("Theirs"), "Mine", "Theirs"},
+                 {"", keyNamed("Theirs"), "Theirs", "Theirs"},
+                 {"Mine", keyNamed(""), "Mine", "Mine"},
+                 {"Mine", noControls, "Mine", "Mine"}};
+    for (const auto &each : cases)
+        for (const bool byItself : {false, true}) {
+            QFile::remove(path_);
+            const auto known = start();
+            known->useDeviceType(type(2, keyNamed(each.own)));
+            known->importDeviceTypes({type(2, each.foreign)}, byItself);
+            const auto key = known->deviceTypeForDevice(*type(2))->standardElementTypeForCookie(4);
+            ASSERT_TRUE(key) << each.own << byItself;
+            EXPECT_EQ(key->userName, byItself ? each.byItself : each.alongWithProgramming);
+        }
+
+    // One that came before the device, of its version or another.
+    for (const int version : {0, 1}) {
+        QFile::remove(path_);
+        const auto known = start();
+        const auto device = attach();
+        QVariantMap foreign = DeviceType::withDevice(*device)->dictRepresentation();
+        foreign.insert(
+            {{HIDElementCookieKey, QVariantMap()}, {HIDDeviceVersionKey, device->version() + version}});
+        known->importDeviceTypes({DeviceType::withDictionary(foreign, 450)}, false);
+        known->updateDeviceType(*device);
+        EXPECT_EQ(known->deviceTypeForDevice(*device)->standardElementTypeCache().size(),
+                  DeviceType::withDevice(*device)->standardElementTypeCache().size());
+        keypad_.detach();
+        testMachine().settle();
+    }
 }
 
 TEST_F(KnownDevicesControllerTest, DeletesUndoably)

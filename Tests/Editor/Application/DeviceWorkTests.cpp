@@ -3,6 +3,7 @@
 #include "Editor/TwoPads.h"
 
 #include "Basics/CorvanePrefs.h"
+#include "Devices/Types/KnownDevicesController.h"
 #include "Editor/Application/EditorController.h"
 #include "Editor/Application/EditorDelegate.h"
 #include "Editor/Forms/FormTrial.h"
@@ -164,6 +165,23 @@ TEST_F(DeviceWork, AKeyOfTheSecondPadIsFoundByPressingItAndLightsItsLight)
     perform(Command::Undo);
     EXPECT_FALSE(lights(secondPad, 6));
     EXPECT_TRUE(lights(secondPad, 2));
+}
+
+TEST_F(DeviceWork, APadThatComesIsNothingToSaveButItsNewNameIs)
+{
+    const auto canSave = [] { return Commands::state(Command::Save, nullptr).enabled; };
+    perform(Command::Save);
+    EXPECT_FALSE(canSave());
+    secondPad.detach();
+    pass();
+    secondPad.attach();
+    pass();
+    EXPECT_FALSE(canSave());
+    EXPECT_TRUE(KnownDevicesController::sharedController().needsToBeWritten()) << "at the end";
+    KnownDevicesController::sharedController().invalidate();
+    EXPECT_TRUE(canSave());
+    perform(Command::Save);
+    EXPECT_FALSE(canSave());
 }
 
 TEST_F(DeviceWork, WhileTheLayerKeyIsHeldAnotherKeyTypesSomethingElse)

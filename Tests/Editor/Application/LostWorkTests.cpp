@@ -1,6 +1,7 @@
 #include "Basics/CorvanePrefs.h"
 #include "Basics/CorvaneUndoManager.h"
 #include "Basics/ProductFolder.h"
+#include "Devices/Types/KnownDevicesController.h"
 #include "Editor/Application/EditorController.h"
 #include "Editor/Application/EditorDelegate.h"
 #include "Editor/Transfer/ExportFile.h"
@@ -127,6 +128,19 @@ TEST_F(LostWork, ADamagedDocumentIsKeptAndNamed)
     ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("bplist00 cut off") && file.flush());
     restart();
     EXPECT_EQ(namedFiles(), QStringList{document() + ".damaged"});
+}
+
+TEST_F(LostWork, DamagedNamesOfDevicesAreKeptAndNamed)
+{
+    store({});
+    const QString path = applicationSupportFolder() + "/Known Devices.plist";
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("bplist00 cut off") && file.flush());
+    KnownDevicesController::sharedController().rebuild();
+    restart();
+    EXPECT_EQ(namedFiles(), QStringList{path + ".damaged"});
+    restart();
+    EXPECT_FALSE(alert());
 }
 
 TEST_F(LostWork, ADocumentOfWhichABlockIsLeftOutIsKeptAndNamed)

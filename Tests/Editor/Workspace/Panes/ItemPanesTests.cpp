@@ -3,6 +3,8 @@
 #include "Basics/CorvanePrefs.h"
 #include "Basics/ProductFolder.h"
 #include "Editor/Shared/EditorNotifications.h"
+#include "Editor/Shared/ProgrammingItems.h"
+#include "Editor/Transfer/ExportFile.h"
 #include "Editor/Workspace/Panes/CurveEditor.h"
 #include "Engine/CorvaneController.h"
 #include "Kit/VXGraphView.h"
@@ -292,6 +294,42 @@ TEST_F(ItemPanes, WithAnotherPresetItIsStillTheSameDevice)
     EXPECT_EQ(known.deviceTypeForDevice(*page->deviceAttributes())->vendorID(), 100u);
     page->doChange("ScrollUsage", 56);
     EXPECT_EQ(report(1, 0x38, 1), "V 01:38 1");
+}
+
+TEST_F(ItemPanes, TheNamesOfItsControlsGoWithAVirtualDevice)
+{
+    showNew<VirtualMouse>();
+    const auto nameOfWheel = [this] { return Sources::elementTypeOf(*source(), 1, 0x38)->name(); };
+    Sources::elementTypeOf(*source(), 1, 0x38)->userName = "Roller";
+    const QVariantMap exported = ExportFile::contentOf({device}, {});
+    const auto original = device;
+
+    device = as<VirtualDevice>(
+        ProgrammingItems::pasteCollectionArray(ProgrammingItems::archive({original}), *root).at(0));
+    settle();
+    EXPECT_NE(device->serialNumber(), original->serialNumber());
+    EXPECT_EQ(nameOfWheel(), "Roller") << "of the copy";
+
+    device = original;
+    undoManager->endTurn();
+    ProgrammingItems::deleteItems({device});
+    settle();
+    known.invalidate();
+    ASSERT_TRUE(known.writeToFileIfNeeded());
+    EXPECT_FALSE(known.deviceTypeForDevice(*device->deviceAttributes()));
+    undo();
+    EXPECT_EQ(nameOfWheel(), "Roller") << "after delete, save and undo";
+
+    ProgrammingItems::deleteItems(root->children());
+    settle();
+    known.invalidate();
+    ASSERT_TRUE(known.writeToFileIfNeeded());
+    const auto import = ExportFile::read("a.gantx", exported);
+    device = as<VirtualDevice>(import->rootGroup->allDescendants().back());
+    ProgrammingItems::importProgramming(*import->rootGroup);
+    device->parent()->doEnable();
+    settle();
+    EXPECT_EQ(nameOfWheel(), "Roller") << "imported where nothing is known of it";
 }
 
 TEST_F(ItemPanes, AConfigurationChangesWhatTheDesktopGetsAndEachEditIsUndone)
