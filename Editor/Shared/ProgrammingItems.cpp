@@ -187,10 +187,10 @@ QVariantList archive(const Items &items)
     return dictionaries;
 }
 
-Items pasteCollectionArray(const QVariantList &archived, ElementGroup &target)
+Items pasteCollectionArray(const QVariantList &archived, ElementGroup &target, bool wasCut)
 {
     IdentifierMap newIdentifiers;
-    const Items pasted = RootGroup::pastedChildrenFromArray(archived, false, &newIdentifiers);
+    const Items pasted = RootGroup::pastedChildrenFromArray(archived, false, &newIdentifiers, wasCut);
     if (!pasted.empty()) {
         target.doAddChildren(pasted);
         target.setPasted(false);

@@ -53,8 +53,9 @@ bool moveItems(const Items &items, ElementGroup &target, std::optional<size_t> i
 
 /// What the clipboard holds of the items.
 QVariantList archive(const Items &items);
-/// Adds copies with identifiers of their own, and answers them.
-Items pasteCollectionArray(const QVariantList &archived, ElementGroup &target);
+/// Adds copies with identifiers of their own, and answers them. What was cut is the same again when it is
+/// pasted for the first time.
+Items pasteCollectionArray(const QVariantList &archived, ElementGroup &target, bool wasCut = false);
 /// Moves what an import has read into the user's programming, and answers it.
 Items importProgramming(RootGroup &imported);
 

@@ -22,6 +22,9 @@ namespace ItemTransfer
 namespace
 {
 
+/// Without data, it only marks the items that come with it.
+const QString cutItemsType = "com.halvex.uti.Gantrix.CutItems";
+
 void write(QMimeData &data, const QString &type, const QVariant &value)
 {
     if (const auto bytes = dataFromPropertyList(value))
@@ -94,14 +97,18 @@ Item configurationFrom(const QMimeData &data)
     return page;
 }
 
-void copyToClipboard(const Items &items)
+void copyToClipboard(const Items &items, Origin origin)
 {
     auto data = dataWithTitles(outermost(items));
     write(*data, ElementCollectionsArchivedElementPboardType, archive(items));
+    if (origin == Cut)
+        data->setData(cutItemsType, {});
     QGuiApplication::clipboard()->setMimeData(data.release());
 }
 
 bool clipboardHasItems() { return clipboardHas(ElementCollectionsArchivedElementPboardType); }
+
+bool clipboardHasCutItems() { return clipboardHas(cutItemsType); }
 
 bool clipboardHasBlocks() { return clipboardHas(ActionElementsArchivedElementPboardType); }
 

@@ -35,8 +35,10 @@ ProgrammingItems::Items draggedItems(const QMimeData &data);
 /// A new driver configuration for the dragged device, or null.
 ProgrammingItems::Item configurationFrom(const QMimeData &data);
 
-void copyToClipboard(const ProgrammingItems::Items &items);
+enum Origin { Copied, Cut };
+void copyToClipboard(const ProgrammingItems::Items &items, Origin origin = Copied);
 bool clipboardHasItems();
+bool clipboardHasCutItems();
 bool clipboardHasBlocks();
 QVariantList archiveOnClipboard();
 

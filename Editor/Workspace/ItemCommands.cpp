@@ -46,8 +46,8 @@ std::vector<CommandHandler> ItemCommands::editingHandlers()
 {
     const auto needsItems = [this] { return CommandState{!chosenItems().empty()}; };
     const auto copy = [this] { ItemTransfer::copyToClipboard(chosenItems()); };
-    const auto cut = [=, this] {
-        copy();
+    const auto cut = [this] {
+        ItemTransfer::copyToClipboard(chosenItems(), ItemTransfer::Cut);
         deleteChosen();
     };
     const auto switchItems = [this] {
@@ -111,7 +111,8 @@ void ItemCommands::addVirtualDevice(const char *className)
 void ItemCommands::paste()
 {
     const Group target = parentForPaste(chosenItems(), shownGroup());
-    if (const Items pasted = pasteCollectionArray(ItemTransfer::archiveOnClipboard(), *target);
+    if (const Items pasted = pasteCollectionArray(ItemTransfer::archiveOnClipboard(), *target,
+                                                  ItemTransfer::clipboardHasCutItems());
         !pasted.empty())
         didChangeItems(pasted);
 }

@@ -87,11 +87,14 @@ ElementController::identifierNumbersForElements(const std::vector<std::shared_pt
     return identifiers;
 }
 
-IdentifierMap ElementController::resetElementIdentifiers(bool inFuture)
+IdentifierMap ElementController::resetElementIdentifiers(bool inFuture, const ElementController *joined)
 {
+    const auto keepsIdentifier = [&](const CorvaneElement &element) {
+        return joined && element.identifier() && !joined->elementForIdentifier(element.identifier(), true);
+    };
     std::vector<std::shared_ptr<CorvaneElement>> elements;
     for (const auto &entry : elements_)
-        if (auto element = entry.lock())
+        if (auto element = entry.lock(); element && !keepsIdentifier(*element))
             elements.push_back(std::move(element));
     std::sort(elements.begin(), elements.end(),
               [](const auto &one, const auto &other) { return one->identifier() < other->identifier(); });

@@ -27,8 +27,9 @@ public:
     static QVariantList
     identifierNumbersForElements(const std::vector<std::shared_ptr<Platform::Object>> &objects);
 
-    /// Gives every element a new identifier, in the order of the old ones, and tells the tree.
-    IdentifierMap resetElementIdentifiers(bool inFuture);
+    /// Gives every element a new identifier, in the order of the old ones, and tells the tree. With the
+    /// registry that the tree is to join, only those whose identifiers are taken there get one.
+    IdentifierMap resetElementIdentifiers(bool inFuture, const ElementController *joined = nullptr);
 
 private:
     void announce(const Platform::NotificationName &name, CorvaneElement &element);

@@ -128,12 +128,13 @@ QVariantList RootGroup::arrayRepresentation() const
 }
 
 ElementCollection::Elements RootGroup::pastedChildrenFromArray(const QVariantList &dictionaries,
-                                                               bool inFuture, IdentifierMap *identifierMap)
+                                                               bool inFuture, IdentifierMap *identifierMap,
+                                                               bool wasCut)
 {
     const auto temporary = std::make_shared<RootGroup>();
     temporary->buildPages(dictionaries);
-    const IdentifierMap newIdentifiers =
-        temporary->currentElementController()->resetElementIdentifiers(inFuture);
+    const IdentifierMap newIdentifiers = temporary->currentElementController()->resetElementIdentifiers(
+        inFuture, wasCut ? defaultRootGroup()->currentElementController() : nullptr);
     if (identifierMap)
         *identifierMap = newIdentifiers;
     temporary->setPasted(true);

@@ -21,9 +21,10 @@ public:
 
     static std::shared_ptr<RootGroup> defaultRootGroup();
     /// New elements from copied collections, for the caller to put into a tree. Their identifiers are new,
-    /// and `identifierMap` is told which were replaced.
+    /// and `identifierMap` is told which were replaced. What was cut keeps those that the user's programming
+    /// doesn't have, so that what refers to it finds it again.
     static Elements pastedChildrenFromArray(const QVariantList &dictionaries, bool inFuture,
-                                            IdentifierMap *identifierMap = nullptr);
+                                            IdentifierMap *identifierMap = nullptr, bool wasCut = false);
 
     /// Loads the user's programming, which is added to the present children.
     void rebuild();

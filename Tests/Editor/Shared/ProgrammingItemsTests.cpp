@@ -7,6 +7,7 @@
 #include "Platform/Folders.h"
 #include "Platform/PropertyLists/PropertyList.h"
 #include "Programming/Configurations/ControllerPage.h"
+#include "Programming/Output/PropertyElement.h"
 #include "Programming/Tree/ElementController.h"
 #include "Programming/VirtualDevices/VirtualDeviceKinds.h"
 #include "Support/Programming.h"
@@ -103,6 +104,26 @@ TEST_F(ItemEdits, EveryPasteMakesItemsOfItsOwn)
         EXPECT_EQ(root->currentElementController()->elementForIdentifier(each->identifier(), true), each);
         EXPECT_FALSE(each->pasted());
     }
+}
+
+TEST_F(ItemEdits, WhatWasCutIsTheSameWhenItIsPastedForTheFirstTime)
+{
+    const auto page = as<ElementPage>(item("p"));
+    page->doAddChildren({ActionElement::actionElementWithDictionary(
+        PropertyElement::defaultDictionaryWithCollection(*item("B")))});
+    const auto &block = *as<PropertyElement>(page->children().at(0));
+    ItemTransfer::copyToClipboard(items("B"), ItemTransfer::Cut);
+    deleteItems(items("B"));
+    EXPECT_FALSE(block.targetCollection());
+    for (int time = 0; time < 2; ++time)
+        pasteCollectionArray(ItemTransfer::archiveOnClipboard(), *group("C"),
+                             ItemTransfer::clipboardHasCutItems());
+    EXPECT_EQ(shape(), "A[a1,a2,a3],C[c1,B[b1],B[b1]],p");
+    EXPECT_EQ(block.targetCollection(), group("C")->childAtIndex(1));
+    for (const Item &each : root->allDescendants())
+        EXPECT_EQ(root->currentElementController()->elementForIdentifier(each->identifier(), true), each);
+    ItemTransfer::copyToClipboard(items("B"));
+    EXPECT_FALSE(ItemTransfer::clipboardHasCutItems());
 }
 
 TEST_F(ItemEdits, ADragBringsOnlyItemsOfTheProgramming)
