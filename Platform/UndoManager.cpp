@@ -10,6 +10,8 @@
 namespace Platform
 {
 
+const NotificationName UndoManagerDidReplay{"UndoManagerDidReplay"};
+
 const Class UndoManager::classObject{"UndoManager", &Object::classObject};
 
 namespace
@@ -96,14 +98,17 @@ void UndoManager::replay(bool isUndo)
     steps_->replaying = std::move(from.back());
     from.pop_back();
     (isUndo ? steps_->isUndoing : steps_->isRedoing) = true;
+    Targets targets;
     while (!steps_->replaying.empty()) {
         const Action action = std::move(steps_->replaying.back());
         steps_->replaying.pop_back();
         action.run();
+        targets.push_back(action.target);
     }
     if (!steps_->registering.empty())
         to.push_back(std::exchange(steps_->registering, {}));
     steps_->isUndoing = steps_->isRedoing = false;
+    post(UndoManagerDidReplay, this, {{UndoManagerTargetsKey, QVariant::fromValue(targets)}});
 }
 
 void UndoManager::removeAllActions()

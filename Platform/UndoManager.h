@@ -1,11 +1,16 @@
 #pragma once
 
-#include "Platform/Object.h"
+#include "Platform/Notifications.h"
 
 #include <functional>
 
 namespace Platform
 {
+
+/// Posted by a manager that has undone or redone a step. The info holds the objects that this changed, as
+/// `UndoManager::Targets`.
+extern const NotificationName UndoManagerDidReplay;
+inline const QString UndoManagerTargetsKey = "Targets";
 
 /// Undo and redo in steps. All that is registered in one turn of the main loop forms one step. What is
 /// registered while undoing becomes the redo, and a new edit clears the redo.
@@ -14,6 +19,8 @@ class UndoManager : public Object
 public:
     static const Class classObject;
     const Class &classOf() const override { return classObject; }
+
+    using Targets = std::vector<std::shared_ptr<Object>>;
 
     UndoManager();
     ~UndoManager() override;

@@ -1,5 +1,8 @@
 #include "Editor/Shared/ProgrammingItems.h"
 
+#include "Applications/ProcessInfoController.h"
+#include "Programming/Notes/ElementNote.h"
+#include "Programming/Output/ApplicationElement.h"
 #include "Programming/Page/ElementPage.h"
 
 #include <unordered_set>
@@ -100,6 +103,32 @@ Items outermost(const Items &items)
             outer.push_back(item);
     }
     return outer;
+}
+
+Items itemsShowing(const std::vector<std::shared_ptr<Object>> &objects)
+{
+    std::unordered_set<const Object *> wanted;
+    for (const auto &object : objects) {
+        const auto *note = as<ElementNote>(object.get());
+        wanted.insert(note ? note->element().get() : object.get());
+    }
+    const auto isWanted = [&](const CorvaneElement *element) {
+        const auto *group = as<ElementGroup>(element);
+        const auto *page = as<ElementPage>(element);
+        const auto *application = as<ApplicationElement>(element);
+        return wanted.contains(element) || (group && wanted.contains(&group->processInfoController())) ||
+               (page && wanted.contains(page->connectionController())) ||
+               (application && wanted.contains(application->processInfoController().get()));
+    };
+    Items all = RootGroup::defaultRootGroup()->allDescendants();
+    all.push_back(RootGroup::defaultRootGroup());
+    Items items;
+    for (const Item &element : all) {
+        const Item item = as<ActionElement>(element) ? element->parent() : element;
+        if (isWanted(element.get()) && !std::ranges::count(items, item))
+            items.push_back(item);
+    }
+    return items;
 }
 
 Group parentForNewElement(const Items &selected)

@@ -150,6 +150,18 @@ void ControllersController::reload()
     showSelection();
 }
 
+void ControllersController::selectReturned()
+{
+    const std::set<std::shared_ptr<DeviceType>> former(rows_.begin(), rows_.end());
+    reload();
+    QSignalBlocker quiet(list_.get());
+    if (std::ranges::any_of(rows_, [&](const auto &type) { return !former.contains(type); }))
+        for (int row = 0; row < list_->count(); ++row)
+            list_->item(row)->setSelected(!former.contains(rows_[size_t(row)]));
+    quiet.unblock();
+    showSelection();
+}
+
 void ControllersController::showSelection()
 {
     const DeviceTypeVersions types = selectedDeviceTypes();

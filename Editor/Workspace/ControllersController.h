@@ -23,6 +23,9 @@ public:
     QString defaultExportFilename() const override;
     QVariantMap scratchpadDictionary(bool everything, const QString &userDescription) const override;
 
+    /// Selects the types that an undo has just brought back.
+    void selectReturned();
+
 private:
     DeviceTypeVersions selectedDeviceTypes() const;
     void reload();

@@ -105,6 +105,24 @@ void GroupPageController::showImported(const Items &items)
     outline_->expandItem(items.front());
 }
 
+void GroupPageController::showChanged(const Items &items)
+{
+    host_.showProgramming();
+    const Items chosen = chosenItems();
+    Items panes = items;
+    std::erase_if(panes, [](const Item &item) { return as<ElementGroup>(item) != nullptr; });
+    // The outline shows what a group has, as long as one is in it.
+    const auto isInSight = [&](const Item &group) {
+        return group == shownGroup() || std::ranges::any_of(chosen, [&](const Item &item) {
+                   return item == group || item->hasAncestor(group.get());
+               });
+    };
+    if (panes.empty() && !items.empty() && std::ranges::none_of(items, isInSight))
+        panes = {items.front()};
+    if (!panes.empty() && !std::ranges::is_permutation(panes, chosen))
+        select(panes);
+}
+
 void GroupPageController::select(const Items &items)
 {
     outline_->selectItems(items);

@@ -23,6 +23,8 @@ public:
     QVariantMap scratchpadDictionary(bool everything, const QString &userDescription) const override;
 
     void showImported(const Items &items);
+    /// Turns to the items, unless one sees already what changed in them.
+    void showChanged(const Items &items);
     /// Finds a place for blocks or a device that were dropped on a part of the window that can't take them.
     void dropOnWindow(const QMimeData &data, const QPoint &globalPosition);
 

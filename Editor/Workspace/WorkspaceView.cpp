@@ -8,6 +8,7 @@
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
 #include "Kit/VXSplitView.h"
+#include "Platform/UndoManager.h"
 
 #include <QApplication>
 #include <QComboBox>
@@ -116,7 +117,8 @@ WorkspaceView::WorkspaceView(QWidget *toolButtons, QWidget *parent)
 
     programming_ = new GroupPageController(*this, *this);
     categories_.emplace_back(programming_);
-    categories_.push_back(std::make_unique<ControllersController>(*this));
+    auto *deviceTypes = new ControllersController(*this);
+    categories_.emplace_back(deviceTypes);
     for (const auto &category : categories_) {
         categoryPopUp_->addItem(category->title());
         lists_->addWidget(category->listView());
@@ -138,6 +140,16 @@ WorkspaceView::WorkspaceView(QWidget *toolButtons, QWidget *parent)
             loadController(1);
         else
             programming_->showImported(items);
+    });
+    observations_.observe(UndoManagerDidReplay, [this, deviceTypes](const Notification &replay) {
+        const auto targets = replay.info[UndoManagerTargetsKey].value<UndoManager::Targets>();
+        const auto isOfTypes = [](const auto &each) { return as<DeviceTypesController>(each) != nullptr; };
+        if (std::ranges::any_of(targets, isOfTypes)) {
+            loadController(1);
+            deviceTypes->selectReturned();
+        } else {
+            programming_->showChanged(ProgrammingItems::itemsShowing(targets));
+        }
     });
     loadController(0);
 }

@@ -64,7 +64,7 @@ TEST_F(DeviceTypesList, UndoPutsBackOnlyWhatWasDeleted)
     const auto source = attach(second);
     known.deviceTypeForDevice(*source->device())->userProduct = "Also mine";
     undo();
-    ASSERT_EQ(rows(), "Board Pad-2");
+    ASSERT_EQ(rows(), "Board *Pad-2");
     EXPECT_EQ(source->name(), "Also mine");
     chooseTypes({1});
     EXPECT_EQ(shownType()->product(), "Mine");
@@ -77,7 +77,7 @@ TEST_F(DeviceTypesList, UndoPutsBackOnlyWhatWasDeleted)
     Commands::perform(Command::Delete, &types());
     settle();
     undo();
-    EXPECT_EQ(rows(), "Board Pad-2") << "one step";
+    EXPECT_EQ(rows(), "*Board *Pad-2") << "one step";
 }
 
 TEST_F(DeviceTypesList, AnImportBringsBackTheExportedNames)

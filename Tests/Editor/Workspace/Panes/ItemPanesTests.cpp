@@ -236,6 +236,45 @@ TEST_F(ItemPanes, ANewItemIsShownAlsoFromAmongTheDeviceTypes)
     EXPECT_TRUE(as<VirtualJoystick>(pane().topic()));
 }
 
+TEST_F(ItemPanes, UndoAndRedoTurnToWhatTheyChange)
+{
+    TestDocument document;
+    root->buildPages({document.page({{"delay", "Delay"}}), document.page({{"toggle", "Toggle"}})});
+    const auto page = as<ElementPage>(root->childAtIndex(0)), other = as<ElementPage>(root->childAtIndex(1));
+    show(page);
+    document.block("delay").doChange("Interval", 7);
+    SimulatedHID pad(testMachine(), padNamed("Pad-2"));
+    attach(pad);
+    chooseTypes({0});
+    ASSERT_TRUE(as<DeviceType>(pane().topic()));
+    undo();
+    EXPECT_EQ(pane().topic(), page) << "from the device types";
+    show(other);
+    document.block("delay").doChange("Interval", 8);
+    settle();
+    undo();
+    EXPECT_EQ(pane().topic(), page) << "from another page";
+    Selection::announce({other});
+    undoManager->redo();
+    settle();
+    EXPECT_EQ(pane().topic(), page);
+
+    chooseTypes({0});
+    QTest::keyClick(&types(), Qt::Key_Delete);
+    settle();
+    Selection::announce({});
+    FormTrial::choose(named<QComboBox>(view, "Category"), 0);
+    undo();
+    EXPECT_TRUE(as<DeviceType>(pane().topic())) << "a type that was deleted";
+
+    FormTrial::choose(named<QComboBox>(view, "Category"), 0);
+    ProgrammingItems::deleteItems({other});
+    settle();
+    chooseTypes({});
+    undo();
+    EXPECT_EQ(pane().topic(), other) << "a page that was deleted";
+}
+
 TEST_F(ItemPanes, AColourIsOnTrialUntilItIsSet)
 {
     const auto page = configure(gamingMouse());
