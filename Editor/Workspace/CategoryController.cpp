@@ -61,7 +61,8 @@ void CategoryController::doExportSelection()
                        localized("Gantrix Data") + " (*.gantx)");
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix("gantx");
-    dialog.selectFile(ExportFile::fileNameFor(defaultExportFilename()));
+    dialog.selectFile(ExportFile::fileNameFor(exportsEverything_ ? CategoryController::defaultExportFilename()
+                                                                 : defaultExportFilename()));
     if (dialog.exec() != QDialog::Accepted)
         return;
 

@@ -314,11 +314,12 @@ TEST_F(WorkspaceWindow, AnExportThatFailsSaysSoWithTheNameOfTheFile)
 {
     // Where file dialogs remember their last folder.
     QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, Folders::home());
-    QString path, complaint;
+    QString path, complaint, proposed;
     QTimer user;
     user.callOnTimeout([&] {
         auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
         if (auto *files = qobject_cast<QFileDialog *>(dialog)) {
+            proposed = files->findChild<QLineEdit *>()->text();
             files->setDirectory(Folders::home());
             files->findChild<QLineEdit *>()->setText(path);
         } else if (auto *alert = qobject_cast<QMessageBox *>(dialog)) {
@@ -338,6 +339,7 @@ TEST_F(WorkspaceWindow, AnExportThatFailsSaysSoWithTheNameOfTheFile)
                   .size(),
               3);
     EXPECT_EQ(complaint, "");
+    EXPECT_EQ(proposed, "Gantrix Data.gantx") << "not the title of the selected item";
     path = "No Such Folder/Mine";
     Commands::perform(Command::Export, &outline);
     EXPECT_TRUE(complaint.contains("\"Mine.gantx\""));
