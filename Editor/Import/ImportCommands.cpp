@@ -69,8 +69,8 @@ void addExamplesMenu(QMenu &parent, const QString &folder)
     QMenu *menu = parent.addMenu(localized("Import Example"));
     for (const auto &[number, example] : examples) {
         const QString text = Platform::formatted("%d. %@", number, example.first).replace('&', "&&");
-        menu->addAction(text, [path = example.second] {
-            if (!ScratchpadController::importContentsOf(path))
+        menu->addAction(text, [title = example.first, path = example.second] {
+            if (!ScratchpadController::importContentsOf(path, title))
                 showAlert(localized("The file '%@' does not contain data that can be imported.",
                                     QFileInfo(path).fileName()),
                           {});

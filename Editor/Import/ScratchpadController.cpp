@@ -33,11 +33,12 @@ void handOver(const ExportFile::Import &import)
 
 } // namespace
 
-bool ScratchpadController::importContentsOf(const QString &path)
+bool ScratchpadController::importContentsOf(const QString &path, const QString &title)
 {
     const auto import = ExportFile::read(path);
     if (!import || (!import->hasProgramming() && import->deviceTypes.empty()))
         return false;
+    as<ElementCollection>(import->rootGroup->childAtIndex(0))->setTitle(title);
     handOver(*import);
     return true;
 }

@@ -14,8 +14,9 @@ class ScratchpadController : public QDialog
 public:
     ScratchpadController(const QString &path, QWidget *mainWindow);
 
-    /// At once and without a question. Answers whether the file held anything to import.
-    static bool importContentsOf(const QString &path);
+    /// At once and without a question, as a group of that title. Answers whether the file held anything to
+    /// import.
+    static bool importContentsOf(const QString &path, const QString &title);
 
     const QString &path() const { return path_; }
     void accept() override;
