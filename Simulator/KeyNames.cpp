@@ -2,6 +2,7 @@
 
 #include "Output/KeyboardLayout/KeyboardLayoutController.h"
 #include "Peribus/HIDNameFinder.h"
+#include "Programming/Output/SingleKeyEvent.h"
 
 #include <QRegularExpression>
 
@@ -81,6 +82,14 @@ QString Transcript::of(const QStringList &events)
 
 QString Transcript::of(const QString &event)
 {
+    static const QRegularExpression consumerKey(" consumer key 0x([0-9A-F]+) (\\w+)$");
+    if (const auto match = consumerKey.match(event); match.hasMatch())
+        return match.captured(2) == "up"
+                   ? QString()
+                   : '(' +
+                         SingleKeyEvent::nameForUsage(match.captured(1).toUInt(nullptr, 16),
+                                                      SingleKeyEvent::consumerPage) +
+                         ')';
     const KeyEventText key(event);
     if (!key.isKey)
         return '(' + event.section(' ', 1) + ')';

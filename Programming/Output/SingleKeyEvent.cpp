@@ -79,6 +79,18 @@ QString SingleKeyEvent::keySourceStringForUsage(quint32 usage, quint32 usagePage
                                        : KeyboardLayoutController::stringForRawKeyCode(usage, 0);
 }
 
+QString SingleKeyEvent::nameForUsage(quint32 usage, quint32 usagePage)
+{
+    const QString written = keySourceStringForUsage(usage, usagePage);
+    if (!written.isEmpty())
+        return written;
+    // Keyboards turn the volume up and down.
+    return HIDNameFinder::sharedNameFinder()
+        .nameForUsagePage(usagePage, usage)
+        .replace(" Increment", " Up")
+        .replace(" Decrement", " Down");
+}
+
 QString SingleKeyEvent::keysText(const QVariantList &numbers)
 {
     QStringList keys;
@@ -89,10 +101,7 @@ QString SingleKeyEvent::keysText(const QVariantList &numbers)
             pressed.push_back(press);
         else if (std::ranges::find(pressed, press) != pressed.end())
             continue;
-        const QString name = keySourceStringForUsage(event.usage(), event.usagePage());
-        keys << (name.isEmpty()
-                     ? HIDNameFinder::sharedNameFinder().nameForUsagePage(event.usagePage(), event.usage())
-                     : name);
+        keys << nameForUsage(event.usage(), event.usagePage());
     }
     return keys.join(' ');
 }

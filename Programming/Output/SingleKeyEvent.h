@@ -32,6 +32,8 @@ public:
     /// What is written on a key of the keyboard page with the present keyboard layout; empty when nothing
     /// names it.
     static QString keySourceStringForUsage(quint32 usage, quint32 usagePage);
+    /// The same of any key, with the name of its usage where nothing is written on it.
+    static QString nameForUsage(quint32 usage, quint32 usagePage);
     /// The keys of the events for the user to read, each release only where the key wasn't pressed before.
     static QString keysText(const QVariantList &numbers);
 

@@ -17,6 +17,7 @@ TEST(Transcript, ShowsTextAsTextAndAllElseInBrackets)
         {"SingleKey key=0x3E", "(F5)"},
         {"SingleKey key=0x29", "(Escape)"},
         {"SingleKey key=0xE1", "(Shift)"},
+        {R"(SingleKey "True Keys"=[196842] "False Keys"=[131306])", "(Volume Down)"},
         {"Beep", "(sound alert)"},
     };
     Scenario scenario(testMachine());
