@@ -74,12 +74,8 @@ EditorController::EditorController(const HelperController &helper)
     observations_.observe(MasterDriverInterfaceConnectedNotification,
                           [this](const Notification &) { updateVirtualNubs(isMasterEnabled_); });
     for (const NotificationName &name :
-         {HelperControllerHelperDidLaunchNotification, HelperControllerHelperDidTerminateNotification}) {
-        observations_.observe(name, [this](const Notification &) {
-            isHelperChanging_ = false;
-            refreshStatus();
-        });
-    }
+         {HelperControllerHelperDidLaunchNotification, HelperControllerHelperDidTerminateNotification})
+        observations_.observe(name, [this](const Notification &) { endHelperChange(); });
     observeDriverState(observations_, [this] { refreshStatus(); });
     refreshStatus();
 
@@ -188,10 +184,18 @@ void EditorController::doChangeGridPreference()
 void EditorController::doStartStopHelper()
 {
     isHelperChanging_ = true;
+    // One that ends at once is never seen to run.
+    helperDeadline_.startOnce(now() + 10, [this] { endHelperChange(); });
     if (HelperController::isHelperRunning())
         HelperController::stopHelper();
     else if (!helper_.startHelper())
         isHelperChanging_ = false;
+    refreshStatus();
+}
+
+void EditorController::endHelperChange()
+{
+    isHelperChanging_ = false;
     refreshStatus();
 }
 

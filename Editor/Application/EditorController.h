@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/Notifications.h"
+#include "Platform/Timer.h"
 
 #include <QMainWindow>
 
@@ -36,11 +37,13 @@ private:
     void doMasterEnable();
     void doChangeGridPreference();
     void doStartStopHelper();
+    void endHelperChange();
     void doLoadKext();
 
     const HelperController &helper_;
     bool isMasterEnabled_; ///< as last announced: the programming also rests while the machine sleeps
     bool isHelperChanging_ = false; ///< a start or stop was asked for and has not been seen yet
+    Platform::Timer helperDeadline_;
     WorkspaceView *workspace_;
     VXStatusBar *statusBar_;
     Platform::Observations observations_;

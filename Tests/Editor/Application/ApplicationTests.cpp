@@ -291,6 +291,8 @@ TEST_F(Editor, TheStatusBarFollowsTheHelper)
     status(1001).click();
     applications.quit(applications.launch("/bin/other"));
     EXPECT_EQ(status(1001).status(), VXStatusBarItem::Yellow);
+    testMachine().advance(10);
+    EXPECT_EQ(status(1001).status(), VXStatusBarItem::Green) << "it did not do as it was told";
     applications.quit(helper);
     EXPECT_EQ(status(1001).text(), "Helper: Not Running");
     EXPECT_EQ(status(1001).status(), VXStatusBarItem::Red);
