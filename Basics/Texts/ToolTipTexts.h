@@ -355,7 +355,7 @@ inline constexpr NumberedText toolTipTexts[] = {
     {236, QT_TRANSLATE_NOOP("Gantrix", "Ignore Input Changes: NO")},
     {237, QT_TRANSLATE_NOOP("Gantrix", "Ignore the input when it changes to zero")},
     {238, QT_TRANSLATE_NOOP("Gantrix", "Ignore large input changes")},
-    {239, QT_TRANSLATE_NOOP("Gantrix", "Ignore when the input changes by this amount or more")},
+    {239, QT_TRANSLATE_NOOP("Gantrix", "Ignore when the input changes by more than this amount")},
     // Controller block
     {240, QT_TRANSLATE_NOOP("Gantrix", "Controller: %@")},
     {241, QT_TRANSLATE_NOOP("Gantrix", "Report: Any Controller")},

@@ -158,8 +158,11 @@ public:
         requirements_ = sortedByName(common["Processes"].value<Requirements>());
 
         std::vector<CellList::Choice> layers;
-        for (qint64 layer = ProcessInfo::Running; layer < ProcessInfo::Mixed; ++layer)
+        for (qint64 layer = ProcessInfo::Running; layer < ProcessInfo::Mixed; ++layer) {
+            if (layer == ProcessInfo::NotRunning)
+                layers.emplace_back(); // a line
             layers.push_back({layer, ProcessInfo::stringForLayer(layer)});
+        }
         std::vector<CellList::Row> rows;
         bool needsFront = false;
         for (const Requirement &each : requirements_) {

@@ -136,7 +136,7 @@ std::vector<Panel> numberPanels()
     const Controls filters{
         {{}, "IgnoreZeroInputs", CheckBox{"Ignore Zero Input"}, "Ignore the input when it changes to zero"},
         {{}, "IgnoreBigDeltas", CheckBox{"Ignore Large Changes"}, "Ignore large input changes"},
-        {"Large Change", "BigDelta", elementValue, "Ignore when the input changes by this amount or more",
+        {"Large Change", "BigDelta", elementValue, "Ignore when the input changes by more than this amount",
          isOn("IgnoreBigDeltas")}};
     return {
         {"IntegerConstantPropertiesController",
