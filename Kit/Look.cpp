@@ -197,6 +197,12 @@ public:
         case PE_FrameLineEdit:
             drawFieldFrame(*option, *painter);
             break;
+        case PE_PanelButtonTool:
+            if (shows(*option, State_On)) {
+                drawChosenPanel(*option, *painter);
+                break;
+            }
+            [[fallthrough]];
         default:
             QProxyStyle::drawPrimitive(element, option, painter, widget);
         }
@@ -245,6 +251,15 @@ private:
             painter.drawLine(-3, 0, 3, 0);
         else
             painter.drawPolyline(QPolygonF({{-3.2, 0.2}, {-1, 2.5}, {3.2, -2.5}}));
+    }
+
+    static void drawChosenPanel(const QStyleOption &option, QPainter &painter)
+    {
+        const bool isEnabled = shows(option, State_Enabled);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(text(isEnabled ? 55 : 30));
+        painter.setBrush(text(isEnabled && shows(option, State_MouseOver) ? 30 : 22));
+        painter.drawRoundedRect(QRectF(option.rect).adjusted(0.5, 0.5, -0.5, -0.5), 3, 3);
     }
 
     static void drawFieldFrame(const QStyleOption &option, QPainter &painter)

@@ -8,7 +8,10 @@
 
 #include <QApplication>
 #include <QDirIterator>
+#include <QPainter>
+#include <QStyleOption>
 #include <QTest>
+#include <QToolButton>
 
 #include <gtest/gtest.h>
 
@@ -48,6 +51,28 @@ TEST(Look, ColoursAndIconsFollowThePalette)
     EXPECT_TRUE(AppearanceColor::isDarkAqua);
     EXPECT_GT(spot(), 200);
     EXPECT_EQ(Look::color("Status/Red"), QColor(0xE8604A));
+}
+
+TEST(Look, AChosenToolButtonStandsOutMoreThanAHoveredOne)
+{
+    Look::install();
+    for (const int background : {0xEFEFEF, 0x303030}) {
+        QApplication::setPalette(QPalette(QColor(background)));
+        QToolButton button;
+        const auto contrast = [&](QStyle::State state) {
+            QStyleOptionToolButton option;
+            option.initFrom(&button);
+            option.rect = {0, 0, 28, 28};
+            option.state = state | QStyle::State_Enabled | QStyle::State_AutoRaise;
+            QImage image(28, 28, QImage::Format_RGB32);
+            image.fill(button.palette().window().color());
+            QPainter painter(&image);
+            button.style()->drawPrimitive(QStyle::PE_PanelButtonTool, &option, &painter, &button);
+            return std::abs(image.pixelColor(14, 14).lightness() -
+                            button.palette().window().color().lightness());
+        };
+        EXPECT_GT(contrast(QStyle::State_On), contrast(QStyle::State_Raised | QStyle::State_MouseOver));
+    }
 }
 
 TEST(Look, EveryIconStaysInTheMiddleThatListsAndBlocksShow)
