@@ -4,7 +4,7 @@
 
 /// What the inspector's Help panel and the help book say of a class and its subclasses.
 struct HelpText {
-    const char *className; ///< null for a text that is found only by its number, which is its row
+    const char *className; ///< null for a general topic, or a text found only by its number, which is its row
     const char *anchor;
     const char *english;         ///< two carriage returns part its paragraphs
     const char *title = nullptr; ///< where it is not the name that users know the class by
@@ -311,5 +311,17 @@ inline constexpr HelpText helpTexts[] = {
     {"NumberFeatureElement", "Gantrix_BuildingBlocks",
      QT_TRANSLATE_NOOP("Gantrix",
                        "A Number Feature building block sends its input to a setting of a device.")},
+    {nullptr, "EditingAPage",
+     QT_TRANSLATE_NOOP(
+         "Gantrix",
+         "Wires: drag from the output below a block to an input above another, or put a block down so that "
+         "the two points meet; a ring shows what it will join. To take a wire off, drag its end away from "
+         "the input.\r\rCopies: hold Alt and drag a block. Where that moves the whole window, hold Super, "
+         "the key between Ctrl and Alt.\r\rFree places: blocks snap to the grid and to points nearby. "
+         "Press Ctrl while you drag to put them anywhere.\r\rSelecting: Shift adds to what is selected, and "
+         "Ctrl picks single blocks. Drag over the page to select all blocks in a rectangle. Double-click a "
+         "block to select all like it, and change them together in the inspector.\r\rScrolling: hold the "
+         "Space bar and drag the page.\r\rEsc puts back what you are dragging."),
+     "Editing a page"},
 };
 inline constexpr int numberedHelpTexts = 87;

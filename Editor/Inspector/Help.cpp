@@ -23,8 +23,9 @@ const HelpText *textOfClass(const Class *candidate)
 
 HelpTopic topicOf(const HelpText *text)
 {
-    const auto *itsClass = static_cast<const ElementClass *>(text ? classNamed(text->className) : nullptr);
-    if (!itsClass)
+    const auto *itsClass =
+        static_cast<const ElementClass *>(text && text->className ? classNamed(text->className) : nullptr);
+    if (!itsClass && !(text && text->title))
         return {};
     return {text->anchor, text->title ? Bundle::localized(text->title) : itsClass->elementUserVisibleType(),
             Bundle::localized(text->english).replace('\r', '\n')};
@@ -32,16 +33,18 @@ HelpTopic topicOf(const HelpText *text)
 
 QString bookAsHTML()
 {
-    std::vector<HelpTopic> topics;
+    std::vector<HelpTopic> general, ofClasses;
     for (const HelpText &text : helpTexts)
         if (const HelpTopic topic = topicOf(&text); !topic.title.isEmpty())
-            topics.push_back(topic);
-    std::ranges::sort(topics, [](const HelpTopic &a, const HelpTopic &b) {
+            (text.className ? ofClasses : general).push_back(topic);
+    std::ranges::sort(ofClasses, [](const HelpTopic &a, const HelpTopic &b) {
         return a.title.compare(b.title, Qt::CaseInsensitive) < 0;
     });
     QString html;
-    for (const auto &[anchor, title, content] : topics)
-        html += QString("<h3><a name='%1'>%2</a></h3><p>%3</p>")
+    for (const auto *topics : {&general, &ofClasses})
+        for (const auto &[anchor, title, content] : *topics)
+            html +=
+                QString("<h3><a name='%1'>%2</a></h3><p>%3</p>")
                     .arg(anchor, title.toHtmlEscaped(), content.toHtmlEscaped().replace("\n\n", "</p><p>"));
     return html;
 }
