@@ -46,6 +46,7 @@ public:
         setToolTip(localized("Text created by Gantrix building blocks appears here"));
         setFrameShape(NoFrame);
         setUndoRedoEnabled(false);
+        setAcceptDrops(false); // a block that misses the page has a text too
         connect(this, &QPlainTextEdit::textChanged, this, [this] { clearLater(); });
     }
 
