@@ -25,31 +25,39 @@ QLineF wireTo(const InputConnection &input)
 
 QRectF areaOf(const QLineF &wire) { return QRectF(wire.p1(), wire.p2()).normalized() + aroundWire; }
 
-void strokeWire(QPainter &painter, const QLineF &line, const QColor &color)
+void strokeWire(QPainter &painter, const QLineF &line, const QColor &color, qreal scale = 1)
 {
     for (const auto &[ink, width] : {std::pair(QColor(51, 51, 51, 204), 4), std::pair(color, 2)}) {
-        painter.setPen(QPen(ink, width, Qt::SolidLine, Qt::FlatCap));
+        painter.setPen(QPen(ink, width * scale, Qt::SolidLine, Qt::FlatCap));
         painter.drawLine(line);
     }
 }
 
 /// Qt shares every smooth stroke out among threads, and waits for them far longer than the stroke takes. So
-/// wires are put together from short pieces, which all wires of a slope share. Here x runs along the wire.
-void drawWireInPieces(QPainter &painter, qreal scale, const QLineF &line, const QColor &color,
-                      const QRectF &area)
+/// wires are put together from short pieces, which all wires of a slope share. Here x runs along the wire,
+/// and all is in whole pixels: pieces that ended within one would leave gaps.
+void drawWireInPieces(QPainter &painter, qreal scale, const QLineF &wire, const QColor &color,
+                      const QRectF &visible)
 {
-    constexpr int length = 32, slopes = 256, phases = 4;
+    constexpr int slopes = 256, phases = 4;
+    const double length = std::round(32 * scale), margin = std::ceil(3 * scale);
+    const QTransform toPixels = painter.deviceTransform();
+    const QLineF line = toPixels.map(wire);
+    const QRectF area = toPixels.mapRect(visible);
     const bool isSteep = std::abs(line.dy()) > std::abs(line.dx());
     const auto turned = [&](const QPointF &point) { return isSteep ? point.transposed() : point; };
     const QPointF from = turned(line.p1()), to = turned(line.p2());
     const double slope = (to.y() - from.y()) / (to.x() - from.x());
     const int slopeIndex = qRound(slope * slopes);
-    const double rise = double(length) * slopeIndex / slopes;
-    const double top = std::floor(std::min(0.0, rise)) - 3, breadth = std::ceil(std::abs(rise)) + 7;
+    const double rise = length * slopeIndex / slopes;
+    const double top = std::floor(std::min(0.0, rise)) - margin;
+    const double breadth = std::ceil(std::abs(rise)) + 2 * margin + 1;
     const auto sizeOf = [&](double along) {
         return isSteep ? QSizeF(breadth, along) : QSizeF(along, breadth);
     };
 
+    painter.save();
+    painter.setWorldTransform(toPixels.inverted() * painter.worldTransform());
     QImage pieces[phases];
     const double start = std::round(std::min(from.x(), to.x())), end = std::round(std::max(from.x(), to.x()));
     const double unseen = std::max(0.0, std::floor((turned(area.topLeft()).x() - start) / length));
@@ -57,7 +65,7 @@ void drawWireInPieces(QPainter &painter, qreal scale, const QLineF &line, const 
     for (int i = 0; i < count; ++i) {
         const double x = start + (unseen + i) * length;
         const double y = std::round((from.y() + slope * (x - from.x())) * phases) / phases;
-        const QRectF place(turned({x, std::floor(y) + top}), sizeOf(std::min<double>(length, end - x)));
+        const QRectF place(turned({x, std::floor(y) + top}), sizeOf(std::min(length, end - x)));
         if (!area.intersects(place))
             continue;
         const double phase = y - std::floor(y);
@@ -66,15 +74,16 @@ void drawWireInPieces(QPainter &painter, qreal scale, const QLineF &line, const 
             piece = Drawing::cached(
                 QString::asprintf("wire %x %d %d %d", color.rgb(), isSteep, slopeIndex, int(phase * phases)),
                 scale, [&] {
-                    return Drawing::picture(sizeOf(length), scale, [&](QPainter &piecePainter) {
+                    return Drawing::picture(sizeOf(length), 1, [&](QPainter &piecePainter) {
                         strokeWire(piecePainter,
                                    {turned({-length, phase - top - rise}),
                                     turned({2 * length, phase - top + 2 * rise})},
-                                   color);
+                                   color, scale);
                     });
                 });
-        painter.drawImage(place, piece, QRectF(QPointF(), place.size() * scale));
+        painter.drawImage(place, piece, QRectF(QPointF(), place.size()));
     }
+    painter.restore();
 }
 
 QColor canvasColor(const AppearanceColor &setting, const char *nameInLook)

@@ -161,6 +161,19 @@ TEST_F(PageOnScreen, ShowsWhereADragWillLand)
     EXPECT_EQ(view.editor().selection.primary()->elementBounds(true), landing);
 }
 
+TEST_F(PageOnScreen, WiresHaveNoGapsAtAnyScale)
+{
+    block("fed").moveToWorkspaceLocation({150, 400});
+    const QLineF wire(outputOf("source"), inputOf("fed"));
+    const QPointF corner = boundsOfChildren(page().elements()).topLeft();
+    for (const double scale : {1.0, 1.25, 1.5, 2.0}) {
+        const QImage image = imageOfChildren(page().elements(), scale, {});
+        for (double along = 0.1; along < 0.9; along += 0.001)
+            ASSERT_EQ(qAlpha(image.pixel(((wire.pointAt(along) - corner) * scale).toPoint())), 255)
+                << scale << " " << along;
+    }
+}
+
 TEST_F(PageOnScreen, PicturesOfHugePagesStaySmall)
 {
     block("number").moveToWorkspaceLocation({9e5, 9e5});
