@@ -160,8 +160,9 @@ void PageGestures::mouseUp()
 Blocks PageGestures::movedBlocks() const
 {
     Blocks blocks;
-    for (const auto &each : moved_)
-        blocks.push_back(each.first);
+    if (lastStep_)
+        for (const auto &each : moved_)
+            blocks.push_back(each.first);
     return blocks;
 }
 

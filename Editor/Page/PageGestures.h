@@ -24,13 +24,14 @@ public:
     /// Empty unless a rubber band is drawn.
     QRectF dragSelectRect() const { return dragSelectRect_; }
     std::optional<LooseWire> looseWire() const;
+    /// Empty until the mouse moves them.
+    Blocks movedBlocks() const;
 
 private:
     void pressBlock(const std::shared_ptr<ActionElement> &block, Qt::KeyboardModifiers modifiers,
                     bool isDoubleClick);
     void startWire(const OutputConnection &output, const InputConnection *pulledFrom);
     QPointF placeFor(const QPointF &point, bool snaps) const;
-    Blocks movedBlocks() const;
     void dropBlocks();
     void dropWire();
     void end();

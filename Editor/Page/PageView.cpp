@@ -31,6 +31,8 @@ namespace
 constexpr int millisecondsPerFrame = 16;
 /// Joining more than these takes longer than painting the whole view.
 constexpr size_t mostDirtyRects = 100;
+/// How far the rings around joints reach beyond a block.
+constexpr QMarginsF aroundJoints(6, 6, 6, 6);
 
 std::optional<QPointF> gripOfDrag()
 {
@@ -211,7 +213,7 @@ void PageView::drawOverlays(QPainter &painter, const QRect &area)
         painter.drawRect(band.adjusted(0.5, 0.5, -0.5, -0.5));
     }
     if (!isDraggingDestination_)
-        return;
+        return drawJoints(painter, gestures_.movedBlocks());
     const qreal scale = devicePixelRatioF();
     if (const QRect part = (boundsOfChildren(drop_->blocks()) & area).toAlignedRect(); !part.isEmpty()) {
         painter.setOpacity(drop_->blocks().size() > 1 ? 0.5 : 0.4);
@@ -223,6 +225,18 @@ void PageView::drawOverlays(QPainter &painter, const QRect &area)
     }
     painter.setPen(QPen(palette().color(QPalette::Active, QPalette::Highlight), 2));
     painter.drawRect(editor_.visibleRect.adjusted(1, 1, -1, -1));
+    drawJoints(painter, drop_->blocks());
+}
+
+/// Shows which points dragged blocks will join.
+void PageView::drawJoints(QPainter &painter, const Blocks &dragged)
+{
+    painter.setPen(QPen(palette().color(QPalette::Active, QPalette::Highlight), 2));
+    for (const SingleConnection *point : editor_.page()->connectionController()->pointsOnOthers(dragged)) {
+        QRectF ring(QPointF(), valueIconSize(valueIconFor(point->type())) + QSizeF(4, 4));
+        ring.moveCenter(point->locationInWorkspace());
+        painter.drawRoundedRect(ring, 7, 7);
+    }
 }
 
 bool PageView::viewportEvent(QEvent *event)
@@ -287,6 +301,8 @@ void PageView::gesture(const std::function<void()> &step)
         setNeedsDisplayInRect(gestures_.dragSelectRect());
         if (gestures_.looseWire())
             setNeedsDisplay();
+        for (const auto &block : gestures_.movedBlocks())
+            elementChanged(*block);
     };
     redrawFeedback();
     step();
@@ -375,9 +391,9 @@ void PageView::dragMoveEvent(QDragMoveEvent *event)
     isDraggingDestination_ = drop_ && drop_->isPossible();
     if (!isDraggingDestination_)
         return event->ignore();
-    setNeedsDisplayInRect(boundsOfChildren(drop_->blocks()));
+    setNeedsDisplayInRect(boundsOfChildren(drop_->blocks()) + aroundJoints);
     drop_->movePointerTo(event->position().toPoint() + origin(), !(event->modifiers() & Qt::ControlModifier));
-    setNeedsDisplayInRect(boundsOfChildren(drop_->blocks()));
+    setNeedsDisplayInRect(boundsOfChildren(drop_->blocks()) + aroundJoints);
     // Whoever offers a move would take the original away.
     event->setDropAction(event->possibleActions() & Qt::CopyAction ? Qt::CopyAction : Qt::LinkAction);
     event->accept();

@@ -57,6 +57,7 @@ private:
     void scheduleFrame();
     void showFrame();
     void drawOverlays(QPainter &painter, const QRect &area);
+    void drawJoints(QPainter &painter, const Blocks &dragged);
 
     void offerCommands();
     void copy(bool picturesWholePage = false);

@@ -125,21 +125,27 @@ void drawTitles(QPainter &painter, const ElementImageBuilder &face, const QRectF
         return x;
     };
     const bool hasTwoLines = !face.backgroundSecondaryValue.isEmpty();
-    const int pixels = hasTwoLines ? 10 : 11;
+    const bool hasLabels =
+        std::ranges::any_of(face.inputs, [](const auto &input) { return bool(input.label); });
+    const int pixels = hasTwoLines || hasLabels ? 10 : 11;
+    const int baseline = hasTwoLines ? 14 : hasLabels ? 22 : 18;
     const QColor gray(222, 222, 222);
     const double tertiaryLeft =
         draw(face.backgroundTertiaryValue, pixels, 176, Qt::AlignRight, 176, 18, gray);
     draw(face.backgroundPrimaryValue, pixels, titleLeft, Qt::AlignLeft, std::min(168.0, tertiaryLeft - 3),
-         hasTwoLines ? 14 : 18, Qt::white);
+         baseline, Qt::white);
     draw(face.backgroundSecondaryValue, 9, 90, Qt::AlignHCenter, 168, 22, gray);
 
+    // Below the points, where no value covers them.
     painter.setFont(font(8));
     painter.setPen(Qt::white);
     for (const ConnectionRow &input : face.inputs)
         if (input.label) {
             const QString label = localized(input.label);
             const double length = QFontMetricsF(painter.font()).horizontalAdvance(label);
-            painter.drawText(locationOfInput(input) + QPointF(-std::round(length / 2), 3), label);
+            const QPointF point = locationOfInput(input);
+            painter.drawText(
+                QPointF(std::max(titleLeft - 3, point.x() - std::round(length / 2)), point.y() + 12), label);
         }
 }
 

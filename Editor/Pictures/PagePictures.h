@@ -13,8 +13,8 @@ class ElementPage;
 QPixmap blockPicture(const ElementImageBuilder &face, qreal scale);
 /// The same for the block that the dictionary describes; a device's control shows the names that it has now.
 QPixmap blockPicture(const QVariantMap &dictionary, qreal scale);
-/// The picture as it hangs on the pointer.
-QPixmap dragPicture(const QPixmap &picture, double opacity = 0.75);
+/// The picture as it hangs on the pointer, and lets through what a page shows of the drop.
+QPixmap dragPicture(const QPixmap &picture, double opacity = 0.5);
 /// The page made small enough to fit the size; none for a page without blocks.
 QPixmap pagePreview(const ElementPage &page, const QSize &size, qreal scale);
 /// Blocks with their notes and the wires between them. The picture's corner is that of `boundsOfChildren`,

@@ -345,25 +345,37 @@ bool ConnectionController::doMoveOutputFromInput(InputConnection &input, const Q
     return doChangeWires(changes);
 }
 
-void ConnectionController::doJoinElements(const std::vector<std::shared_ptr<ActionElement>> &elements,
-                                          bool replaceExisting)
+std::vector<SingleConnection *>
+ConnectionController::pointsOnOthers(const std::vector<std::shared_ptr<ActionElement>> &elements) const
 {
-    const Pass::Settling settling;
     Elements together;
     for (const auto &element : elements)
         together.insert(element.get());
     const auto isOfAnother = [&](const SingleConnection *point) {
         return point && !together.contains(&point->element());
     };
+    std::vector<SingleConnection *> points;
     for (const auto &element : elements) {
         for (const auto &input : element->connections().inputs())
-            if (const QPointF place = input->locationInWorkspace();
-                isOfAnother(outputWithType(input->type(), place)))
-                doAssignInput(*input, place, false, replaceExisting);
+            if (isOfAnother(outputWithType(input->type(), input->locationInWorkspace())))
+                points.push_back(input.get());
         for (const auto &output : element->connections().outputs())
-            if (const QPointF place = output->locationInWorkspace();
-                isOfAnother(inputWithType(output->type(), place)))
-                doAssignOutput(*output, place, false, replaceExisting);
+            if (isOfAnother(inputWithType(output->type(), output->locationInWorkspace())))
+                points.push_back(output.get());
+    }
+    return points;
+}
+
+void ConnectionController::doJoinElements(const std::vector<std::shared_ptr<ActionElement>> &elements,
+                                          bool replaceExisting)
+{
+    const Pass::Settling settling;
+    for (SingleConnection *point : pointsOnOthers(elements)) {
+        const QPointF place = point->locationInWorkspace();
+        if (point->isInput())
+            doAssignInput(static_cast<InputConnection &>(*point), place, false, replaceExisting);
+        else
+            doAssignOutput(static_cast<OutputConnection &>(*point), place, false, replaceExisting);
     }
 }
 

@@ -48,6 +48,9 @@ public:
     InputConnection *inputWithType(ConnectionType type, const QPointF &atWorkspaceLocation) const;
     OutputConnection *outputWithType(ConnectionType type, const QPointF &atWorkspaceLocation) const;
     std::vector<InputConnection *> emptyInputsWithType(ConnectionType type) const;
+    /// The points of the blocks that lie on those of other blocks, which they would join.
+    std::vector<SingleConnection *>
+    pointsOnOthers(const std::vector<std::shared_ptr<ActionElement>> &elements) const;
     std::vector<InputConnection *> inputs() const;
     std::vector<OutputConnection *> outputs() const;
 
