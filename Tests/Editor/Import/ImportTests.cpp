@@ -272,7 +272,9 @@ TEST_F(Import, EveryExampleArrivesDisabledWithNotesAndIsInSightOnASmallScreen)
         for (const auto &page : pages) {
             std::vector<QRectF> taken;
             for (const auto &block : page->elements()) {
-                taken.emplace_back(block->locationInWorkspace(), block->elementSize());
+                // Of two joined blocks the lower one's points lie on the upper.
+                taken.push_back(
+                    QRectF(block->locationInWorkspace(), block->elementSize()).adjusted(0, 6, 0, -6));
                 if (const ElementNote *note = block->shownNote()) {
                     taken.push_back(noteBoundsOf(*block));
                     notes += note->attributedText().string();

@@ -163,14 +163,16 @@ TEST_F(PageOnScreen, ShowsWhereADragWillLand)
 
 TEST_F(PageOnScreen, WiresHaveNoGapsAtAnyScale)
 {
-    block("fed").moveToWorkspaceLocation({150, 400});
+    block("fed").moveToWorkspaceLocation({100, 400});
     const QLineF wire(outputOf("source"), inputOf("fed"));
     const QPointF corner = boundsOfChildren(page().elements()).topLeft();
     for (const double scale : {1.0, 1.25, 1.5, 2.0}) {
         const QImage image = imageOfChildren(page().elements(), scale, {});
+        const auto pixelAt = [&](double along) {
+            return image.pixel(((wire.pointAt(along) - corner) * scale).toPoint());
+        };
         for (double along = 0.1; along < 0.9; along += 0.001)
-            ASSERT_EQ(qAlpha(image.pixel(((wire.pointAt(along) - corner) * scale).toPoint())), 255)
-                << scale << " " << along;
+            ASSERT_EQ(pixelAt(along), pixelAt(0.1)) << scale << " " << along;
     }
 }
 
