@@ -17,8 +17,5 @@ endforeach()
 file(INSTALL "${scratch}/Gantrix.desktop" DESTINATION "${CMAKE_INSTALL_PREFIX}/share/applications")
 file(INSTALL "${scratch}/GantrixHelper.desktop" DESTINATION "${autostart}")
 
-# For a package its manager does this. A desktop that lacks one of the tools has no use for its list.
-if("$ENV{DESTDIR}" STREQUAL "")
-    execute_process(COMMAND update-mime-database "${CMAKE_INSTALL_PREFIX}/share/mime" ERROR_QUIET)
-    execute_process(COMMAND update-desktop-database "${CMAKE_INSTALL_PREFIX}/share/applications" ERROR_QUIET)
-endif()
+include("${CMAKE_CURRENT_LIST_DIR}/Databases.cmake")
+update_databases("${CMAKE_INSTALL_PREFIX}/share")

@@ -71,6 +71,10 @@ TEST_F(WholeEditor, RunsWhereItIsInstalledAndWritesOnlyToTheDesktopsFolders)
         EXPECT_TRUE(path.contains(ofTheDesktop)) << qPrintable(path);
     }
     EXPECT_FALSE(QFile::exists(Folders::userLibrary()));
+
+    ASSERT_TRUE(Program(cmakeProgram, {"--build", buildFolder, "--target", "uninstall"}).endsWell());
+    EXPECT_FALSE(QDirIterator(root, QDir::Files, QDirIterator::Subdirectories).hasNext());
+    EXPECT_FALSE(QFile::exists(prefix + "/share/gantrix") || QFile::exists(prefix + "/lib/gantrix"));
 }
 
 } // namespace

@@ -1,0 +1,41 @@
+# Removes what `cmake --install` has put in place, by the list that it left in the build folder, and what
+# GantrixDriverTool adds. Where that takes the rights of root, it asks for them.
+include("${CMAKE_CURRENT_LIST_DIR}/Databases.cmake")
+
+set(files /etc/udev/rules.d/70-gantrix.rules /etc/modules-load.d/gantrix.conf)
+if(EXISTS "${manifest}")
+    file(STRINGS "${manifest}" installed)
+    list(APPEND files ${installed})
+endif()
+
+set(present "")
+foreach(file IN LISTS files)
+    set(path "$ENV{DESTDIR}${file}")
+    file(REMOVE "${path}")
+    if(EXISTS "${path}")
+        list(APPEND present "${path}")
+    elseif(path MATCHES "^(.*)/(share|lib)/gantrix/")
+        list(APPEND own_folders "${CMAKE_MATCH_0}")
+        set(share "${CMAKE_MATCH_1}/share")
+    endif()
+endforeach()
+
+if(present AND NOT is_root)
+    execute_process(COMMAND sudo "${CMAKE_COMMAND}" -D "manifest=${manifest}" -D is_root=ON -P "${CMAKE_CURRENT_LIST_FILE}"
+                    RESULT_VARIABLE problem)
+    if(problem)
+        message(FATAL_ERROR "These take the rights of root to remove:\n${present}")
+    endif()
+    return()
+endif()
+
+list(REMOVE_DUPLICATES own_folders)
+foreach(folder IN LISTS own_folders)
+    file(GLOB_RECURSE strangers "${folder}*")
+    if(NOT strangers)
+        file(REMOVE_RECURSE "${folder}")
+    endif()
+endforeach()
+if(share)
+    update_databases("${share}")
+endif()
