@@ -65,6 +65,7 @@ QStringList filesAmong(const QStringList &arguments)
     return paths;
 }
 
+constexpr auto qtPlatform = "QT_QPA_PLATFORM";
 constexpr int secondsForOtherEditor = 15;
 const QByteArray openCall = "open "; ///< of a second start; a path may follow
 
@@ -87,7 +88,14 @@ int main(int argc, char **argv)
         const QCoreApplication application(argc, argv);
         return lookForDevice();
     }
+    // Under Wayland no program may place its windows or take the keyboard, so the editor's go through the
+    // session's X server if there is one. The programs that the editor starts choose for themselves.
+    const bool prefersX = qEnvironmentVariableIsEmpty(qtPlatform) && !qEnvironmentVariableIsEmpty("DISPLAY");
+    if (prefersX)
+        qputenv(qtPlatform, "xcb;wayland");
     QApplication application(argc, argv);
+    if (prefersX)
+        qunsetenv(qtPlatform);
     const QStringList arguments = application.arguments();
     const QStringList files = filesAmong(arguments);
     makeApplicationSupportFolder();

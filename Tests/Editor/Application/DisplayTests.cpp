@@ -1,3 +1,5 @@
+#include "Platform/LocalCalls.h"
+
 #include "Editor/WholeEditor.h"
 
 TEST_F(WholeEditor, KeepsUnsavedWorkWhenItIsEndedOrLosesItsDisplay)
@@ -49,4 +51,14 @@ TEST_F(WholeEditor, HasTheKeyboardToItselfWhileItWaitsForAKey)
     AWAIT(isTaken());
     press({XK_Alt_L, XK_Tab});
     AWAIT(!isTaken());
+}
+
+TEST_F(WholeEditor, PlacesItsWindowsThroughTheXServerOfAWaylandSession)
+{
+    // Whoever turns to this compositor waits for an answer for ever.
+    const QString socket = Folders::users() + "/wayland";
+    const LocalCallServer compositor(socket, [](const QByteArray &) { return QByteArray(); });
+    startEditor({"--unset=QT_QPA_PLATFORM", "XDG_SESSION_TYPE=wayland", "WAYLAND_DISPLAY=" + socket,
+                 editorProgram, "--simulated"},
+                "env");
 }
