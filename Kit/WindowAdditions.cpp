@@ -1,7 +1,20 @@
 #include "Kit/WindowAdditions.h"
 
+#include <QGuiApplication>
+#include <QRegion>
 #include <QScreen>
 #include <QWidget>
+
+/// Nobody knows the frame before the window manager has made it, so this is what the lowest ones take.
+static constexpr int titleBar = 24;
+
+static QRect fittedToScreens(const QRect &frame)
+{
+    QList<QRect> rooms;
+    for (const QScreen *screen : QGuiApplication::screens())
+        rooms << screen->availableGeometry();
+    return fittedToScreens(frame, rooms);
+}
 
 QPoint alertPosition(const QSize &window, const QRect &screen)
 {
@@ -18,4 +31,40 @@ void moveToAlertPositionOnScreen(QWidget &window, const QScreen *screen)
 {
     if (screen)
         window.move(alertPosition(window.frameSize(), screen->geometry()));
+}
+
+QRect fittedToScreens(const QRect &frame, const QList<QRect> &screens)
+{
+    QRegion outside(frame);
+    for (const QRect &screen : screens)
+        outside -= screen;
+    if (outside.isEmpty() || screens.isEmpty())
+        return frame;
+    const QRect room = *std::ranges::max_element(screens, {}, [&](const QRect &screen) {
+        const QSize shown = (frame & screen).size();
+        return shown.width() * shown.height();
+    });
+    const QSize size = frame.size().boundedTo(room.size());
+    const QPoint farthest = room.bottomRight() - QPoint(size.width() - 1, size.height() - 1);
+    return {
+        QPoint(std::clamp(frame.x(), room.x(), farthest.x()), std::clamp(frame.y(), room.y(), farthest.y())),
+        size};
+}
+
+void placeWindow(QWidget &window, const QRect &place)
+{
+    const QRect frame = fittedToScreens(place.adjusted(0, 0, 0, titleBar));
+    window.resize(frame.size() - QSize(0, titleBar));
+    window.move(frame.topLeft());
+}
+
+bool restoreWindow(QWidget &window, const QByteArray &saved)
+{
+    if (!window.restoreGeometry(saved))
+        return false;
+    // Qt has put the content into its place, around which the frame will be.
+    const QRect frame = window.geometry().adjusted(0, -titleBar, 0, 0);
+    if (!window.isMaximized() && !window.isFullScreen() && fittedToScreens(frame) != frame)
+        placeWindow(window, {frame.topLeft(), window.size()});
+    return true;
 }

@@ -1,10 +1,20 @@
 #pragma once
 
+#include <QList>
 #include <QRect>
 
+class QByteArray;
 class QScreen;
 class QWidget;
 
 /// Where a window of that size draws the eye on that screen: in the middle, above the centre.
 QPoint alertPosition(const QSize &window, const QRect &screen);
 void moveToAlertPositionOnScreen(QWidget &window, const QScreen *screen);
+
+/// The frame itself where the screens show all of it, else the nearest one that fits into one of them.
+QRect fittedToScreens(const QRect &frame, const QList<QRect> &screens);
+/// These two are for a window that is not shown yet, and leave no part of it outside the screens.
+/// The place has the corner of its frame, and the size within that.
+void placeWindow(QWidget &window, const QRect &place);
+/// Takes the place that `QWidget::saveGeometry` has kept. Answers false where there is none for this screen.
+bool restoreWindow(QWidget &window, const QByteArray &saved);

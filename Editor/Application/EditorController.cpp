@@ -14,6 +14,7 @@
 #include "Engine/DriverState.h"
 #include "Kit/Layout.h"
 #include "Kit/VXStatusBar.h"
+#include "Kit/WindowAdditions.h"
 #include "Output/Driver/MasterDriverInterface.h"
 #include "Platform/Machine.h"
 #include "Platform/Preferences.h"
@@ -79,11 +80,8 @@ EditorController::EditorController(const HelperController &helper)
     observeDriverState(observations_, [this] { refreshStatus(); });
     refreshStatus();
 
-    if (restoreGeometry(UserDefaults::value(frameKey).toByteArray()))
-        return;
-    const QRect place = FirstPlaces::mainWindow(screen()->availableGeometry());
-    resize(place.size());
-    move(place.topLeft());
+    if (!restoreWindow(*this, UserDefaults::value(frameKey).toByteArray()))
+        placeWindow(*this, FirstPlaces::mainWindow(screen()->availableGeometry()));
 }
 
 EditorController::~EditorController()

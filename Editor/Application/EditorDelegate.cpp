@@ -282,6 +282,11 @@ void EditorDelegate::followDesktop()
 /// Tells the main loop when a menu is open or a dialog holds up the whole editor.
 bool EditorDelegate::eventFilter(QObject *watched, QEvent *event)
 {
+    // As at the session's end. Qt would close one window after the other, as if the user had no use for them.
+    if (event->type() == QEvent::Quit && watched == qApp) {
+        terminate();
+        return true;
+    }
     // A logout can be called off. Whoever works on has not given up the changes.
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
         discardsChanges_ = closesUnasked_ = false;
@@ -336,6 +341,7 @@ bool EditorDelegate::sessionWillEnd(bool mayAsk)
 {
     if (!mayAsk) {
         keepUnsavedWork();
+        closesUnasked_ = true;
         return true;
     }
     if (unsavedChangesAlert_)

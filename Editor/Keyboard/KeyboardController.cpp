@@ -4,6 +4,7 @@
 #include "Editor/Keyboard/KeySourceView.h"
 #include "Editor/Shared/SingleWindow.h"
 #include "Kit/Layout.h"
+#include "Kit/WindowAdditions.h"
 #include "Platform/Preferences.h"
 
 using namespace Platform;
@@ -16,9 +17,11 @@ KeyboardController::KeyboardController(QWidget *mainWindow) : ToolWindow(mainWin
     setAttribute(Qt::WA_ShowWithoutActivating); // it has no use for the keyboard
     auto *keys = new KeySourceView;
     Layout::fill(*this, keys);
-    resize(keys->sizeHint());
     // The first time it covers the foot of the page, where there are seldom blocks.
-    move(mainWindow->geometry().bottomRight() - QPoint(width() + 24, height() + 72));
+    const QSize size = keys->sizeHint();
+    const QPoint corner =
+        mainWindow->geometry().bottomRight() - QPoint(size.width() + 24, size.height() + 72);
+    placeWindow(*this, {corner, size});
 }
 
 void KeyboardController::restore(QWidget *mainWindow)

@@ -7,6 +7,7 @@
 #include "Editor/Shared/ToolWindows.h"
 #include "Kit/Layout.h"
 #include "Kit/TextArea.h"
+#include "Kit/WindowAdditions.h"
 #include "Platform/Linux/LinuxKeyCodes.h"
 #include "Platform/Machine.h"
 #include "Programming/Output/TimedOutputElement.h"
@@ -86,9 +87,11 @@ public:
         setAttribute(Qt::WA_ShowWithoutActivating);
         Layout::fill(*this, text);
         // At first in the corner where it hides least of a page.
-        constexpr QPoint roomForFrameAndStatus(0, 60);
-        resize(360, 100);
-        move(mainWindow->geometry().bottomLeft() - QPoint(0, height()) - roomForFrameAndStatus);
+        constexpr int roomForFrameAndStatus = 60;
+        constexpr QSize size(360, 100);
+        placeWindow(
+            *this,
+            {mainWindow->geometry().bottomLeft() - QPoint(0, size.height() + roomForFrameAndStatus), size});
     }
 
     OutputText *const text = new OutputText;

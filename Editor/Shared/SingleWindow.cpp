@@ -1,5 +1,6 @@
 #include "Editor/Shared/SingleWindow.h"
 
+#include "Kit/WindowAdditions.h"
 #include "Platform/Preferences.h"
 
 #include <QEvent>
@@ -25,7 +26,7 @@ QWidget &SingleWindow::window()
     if (!window_) {
         window_ = make_(static_cast<QWidget *>(parent()));
         window_->setAttribute(Qt::WA_DeleteOnClose, false);
-        window_->restoreGeometry(QByteArray::fromBase64(UserDefaults::value(frameKey_).toByteArray()));
+        restoreWindow(*window_, QByteArray::fromBase64(UserDefaults::value(frameKey_).toByteArray()));
         window_->installEventFilter(this);
     }
     return *window_;

@@ -2,6 +2,7 @@
 
 #include "Basics/CorvanePrefs.h"
 #include "Editor/Shared/EditorNotifications.h"
+#include "Kit/WindowAdditions.h"
 #include "Platform/Preferences.h"
 #include "Platform/PropertyLists/Values.h"
 
@@ -14,6 +15,8 @@ namespace
 
 constexpr auto frameKey = "WindowFrameState";
 constexpr QPoint offsetOfNextWindow{20, 20};
+
+std::vector<ToolWindow *> fromBackToFront;
 
 } // namespace
 
@@ -30,16 +33,37 @@ ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, Qt::Tool)
         placeWhileHidden_ = pos();
         hide();
     });
-    activity_.observe(CorvaneDidBecomeActiveNotification, [this](const Platform::Notification &) {
-        if (const auto place = std::exchange(placeWhileHidden_, {})) {
-            move(*place); // or the window manager chooses one
-            // The tool window was minimized with the main window. Shown like that, it would take the main
-            // window away again.
-            setWindowState(QWidget::windowState() & ~Qt::WindowMinimized);
-            setAttribute(Qt::WA_ShowWithoutActivating);
-            show();
-        }
+    // The first that hears of it brings all back, since the last that is shown ends up in front.
+    activity_.observe(CorvaneDidBecomeActiveNotification, [](const Platform::Notification &) {
+        for (ToolWindow *window : std::vector(fromBackToFront))
+            window->comeBack();
     });
+}
+
+ToolWindow::~ToolWindow() { std::erase(fromBackToFront, this); }
+
+void ToolWindow::comeBack()
+{
+    const auto place = std::exchange(placeWhileHidden_, {});
+    if (!place)
+        return;
+    move(*place); // or the window manager chooses one
+    // The tool window was minimized with the main window. Shown like that, it would take the main window away
+    // again.
+    setWindowState(QWidget::windowState() & ~Qt::WindowMinimized);
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    show();
+}
+
+bool ToolWindow::event(QEvent *event)
+{
+    const QEvent::Type type = event->type();
+    if ((type == QEvent::Show && !event->spontaneous()) || type == QEvent::ZOrderChange ||
+        (type == QEvent::ActivationChange && QApplication::activeWindow() == this)) {
+        std::erase(fromBackToFront, this);
+        fromBackToFront.push_back(this);
+    }
+    return QWidget::event(event);
 }
 
 bool ToolWindow::hidesOnDeactivate() const { return CorvanePrefs::sharedPrefs().hideUtilityWindows; }
@@ -51,17 +75,15 @@ QVariantMap ToolWindow::windowState() const
 
 void ToolWindow::restoreWindowState(const QVariantMap &state)
 {
-    restoreGeometry(QByteArray::fromBase64(state[frameKey].toString().toLatin1()));
+    restoreWindow(*this, QByteArray::fromBase64(state[frameKey].toString().toLatin1()));
 }
 
 void ToolWindow::takeFirstPlace(QRect (*place)(const QRect &, const QRect &))
 {
     // Without a main window it has nothing to make room for.
     const QWidget *beside = parentWidget();
-    const QRect frame = beside ? place(beside->screen()->availableGeometry(), beside->frameGeometry())
-                               : place({0, 0, 1920, screen()->availableSize().height()}, {0, 0, 1, 1});
-    resize(frame.size());
-    move(frame.topLeft());
+    placeWindow(*this, beside ? place(beside->screen()->availableGeometry(), beside->frameGeometry())
+                              : place({0, 0, 1920, screen()->availableSize().height()}, {0, 0, 1, 1}));
 }
 
 void ToolWindow::restoreFrameNamed(const QString &name)
@@ -110,7 +132,7 @@ void ToolWindowList::showContent(int tag)
         ToolWindow *window = add(0);
         if (windows_.size() > 1) {
             window->restoreWindowState(windows_[1]->windowState());
-            window->move(windows_[1]->pos() + offsetOfNextWindow);
+            placeWindow(*window, {windows_[1]->pos() + offsetOfNextWindow, windows_[1]->size()});
         }
         window->show();
     }

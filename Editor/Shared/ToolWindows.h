@@ -16,6 +16,7 @@ class ToolWindow : public QWidget
 {
 public:
     explicit ToolWindow(QWidget *mainWindow);
+    ~ToolWindow() override;
 
     /// What it takes to open the same window again, as a property list. Subclasses add to its frame.
     virtual QVariantMap windowState() const;
@@ -26,6 +27,7 @@ public:
     virtual void showContent(int /*tag*/) {}
 
 protected:
+    bool event(QEvent *event) override;
     /// Whether it hides while another application is active.
     virtual bool hidesOnDeactivate() const;
     /// Takes its place beside the main window, by a function of `FirstPlaces`.
@@ -36,6 +38,8 @@ protected:
 
 private:
     friend class ToolWindowList;
+    void comeBack();
+
     const ToolWindowList *list_ = nullptr;
     std::optional<QPoint> placeWhileHidden_;
     Platform::Observations activity_;

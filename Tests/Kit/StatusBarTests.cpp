@@ -51,3 +51,17 @@ TEST(AlertPosition, IsAboveTheCentreOfItsOwnScreen)
     EXPECT_EQ(alertPosition({400, 700}, {0, 0, 1440, 900}), QPoint(520, 60));
     EXPECT_EQ(alertPosition({2000, 1000}, {1920, 0, 1440, 900}), QPoint(1920, 0));
 }
+
+TEST(Windows, AreFittedToTheScreensThatAreThere)
+{
+    const QList<QRect> screens{{0, 30, 1366, 738}, {1366, 0, 1920, 1080}};
+    const std::pair<QRect, QRect> cases[] = {
+        {{-60, 500, 900, 250}, {0, 500, 900, 250}},
+        {{1000, 300, 800, 400}, {1000, 300, 800, 400}}, // both screens together show it all
+        {{1000, 700, 1000, 300}, {1366, 700, 1000, 300}},
+        {{100, 0, 1300, 1000}, {66, 30, 1300, 738}},
+        {{9000, 9000, 300, 200}, {1066, 568, 300, 200}},
+    };
+    for (const auto &[saved, fitted] : cases)
+        EXPECT_EQ(fittedToScreens(saved, screens), fitted) << saved.x();
+}

@@ -341,6 +341,41 @@ TEST_F(Editor, ToolWindowsComeBackInTheOrderOfTheirUse)
     EXPECT_EQ(reopen(), "");
 }
 
+TEST_F(Editor, ToolWindowsStandAsBeforeAfterAnotherApplicationWasInFront)
+{
+    CorvanePrefs::sharedPrefs().hideUtilityWindows = true;
+    struct Shows : QObject {
+        bool eventFilter(QObject *watched, QEvent *event) override
+        {
+            if (event->type() == QEvent::Show)
+                order.push_back(watched);
+            return false;
+        }
+        std::vector<QObject *> order;
+    } shows;
+    Tool one(window), two(window);
+    for (Tool *tool : {&one, &two}) {
+        tool->show();
+        tool->installEventFilter(&shows);
+    }
+    for (const auto &[back, front] : {std::pair(&two, &one), std::pair(&one, &two)}) {
+        front->raise();
+        shows.order.clear();
+        post(CorvaneWillResignActiveNotification);
+        EXPECT_FALSE(one.isVisible() || two.isVisible());
+        post(CorvaneDidBecomeActiveNotification);
+        EXPECT_EQ(shows.order, (std::vector<QObject *>{back, front}));
+    }
+}
+
+TEST_F(Editor, TheSessionsEndLeavesTheToolWindowsInTheList)
+{
+    QEvent end(QEvent::Quit);
+    QApplication::sendEvent(qApp, &end);
+    EXPECT_TRUE(quits());
+    EXPECT_TRUE(shownWindow<InfoController>() && shownWindow<PaletteWindowController>());
+}
+
 TEST(EditorStart, TheFirstWindowsTakeTheirPlacesFromEarlierVersions)
 {
     Tool earlier(nullptr);
