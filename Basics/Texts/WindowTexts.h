@@ -516,6 +516,7 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "Zoom"),
     QT_TRANSLATE_NOOP("Gantrix", "Open Screenshot…"),
     QT_TRANSLATE_NOOP("Gantrix", "Images"),
+    QT_TRANSLATE_NOOP("Gantrix", "The image could not be opened."),
 
     // Driver
     QT_TRANSLATE_NOOP("Gantrix", "Gantrix has limited functionality without its driver."),

@@ -19,7 +19,7 @@ public:
     explicit ImageViewerController(QWidget *mainWindow);
     ~ImageViewerController() override;
 
-    /// A file that holds no image changes nothing.
+    /// A file that can't be shown changes nothing, and an alert names it.
     void openImageFile(const QString &path);
 
 private:

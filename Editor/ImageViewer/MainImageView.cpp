@@ -109,7 +109,7 @@ QPoint MainImageView::origin() const
 
 QPoint MainImageView::imagePointAt(const QPoint &inViewport) const
 {
-    const QPoint point = (inViewport + origin()) / zoomScale_;
+    const QPoint point = (inViewport + origin()) / scale();
     return {std::clamp(point.x(), 0, image_.width()), std::clamp(point.y(), 0, image_.height())};
 }
 
@@ -128,15 +128,15 @@ void MainImageView::updateRanges()
     verticalScrollBar()->setPageStep(room.height());
 }
 
-void MainImageView::setZoomScale(double scale)
+void MainImageView::setZoomScale(double zoomScale)
 {
     const auto middle = [this] { return QRectF({}, viewport()->size().boundedTo(scaledSize())).center(); };
     QPointF focus = dragMode_ == Target ? targetLocationEnd_ : targetLocationStart_;
     if (!drawTargetIcons_ || dragMode_ == Move)
-        focus = (origin() + middle()) / zoomScale_;
-    zoomScale_ = scale;
+        focus = (origin() + middle()) / scale();
+    zoomScale_ = zoomScale;
     updateRanges();
-    scrollTo((focus * zoomScale_ - middle()).toPoint());
+    scrollTo((focus * scale() - middle()).toPoint());
     refresh();
 }
 
@@ -251,7 +251,7 @@ void MainImageView::paintEvent(QPaintEvent *)
 
 void MainImageView::drawIcons(QPainter &painter) const
 {
-    const QPoint corner = targetLocationStart_ * zoomScale_;
+    const QPoint corner = targetLocationStart_ * scale();
     const QTransform atCorner = QTransform::fromTranslate(corner.x(), corner.y()).rotate(-90 * corner_);
     const QRect whole({}, scaledSize());
     const int reach = std::max(whole.width(), whole.height());
@@ -283,7 +283,7 @@ void MainImageView::drawIcons(QPainter &painter) const
     drawCross(82.5);
     painter.restore();
 
-    painter.translate(targetLocationEnd_ * zoomScale_ - QPointF(0.5, 0.5));
+    painter.translate(targetLocationEnd_ * scale() - QPointF(0.5, 0.5));
     painter.setPen(strong);
     painter.drawEllipse(circle(5));
     drawCross(7.5);

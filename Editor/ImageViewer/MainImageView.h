@@ -28,13 +28,15 @@ public:
     std::optional<QPoint> distance() const;
 
     void setImage(const QImage &image);
-    void setZoomScale(double scale);
+    void setZoomScale(double zoomScale);
     void setIconColor(const QColor &color);
     void doChangeMode(Mode mode);
 
 private:
     QPoint origin() const;
-    QSize scaledSize() const { return image_.size() * zoomScale_; }
+    /// At 100 % each of its pixels is one of the screen's, which can be smaller than Qt's.
+    double scale() const { return zoomScale_ / devicePixelRatioF(); }
+    QSize scaledSize() const { return image_.size() * scale(); }
     QPoint imagePointAt(const QPoint &inViewport) const;
     void scrollTo(const QPoint &place);
     void updateRanges();

@@ -5,6 +5,7 @@
 #include "Editor/Shared/SingleWindow.h"
 #include "Platform/Folders.h"
 
+#include <QMessageBox>
 #include <QMimeData>
 #include <QScrollBar>
 
@@ -65,6 +66,11 @@ TEST_F(ScreenshotViewer, TakesOnlyImagesAndStaysInSightUntilItHasOne)
     QFile other(Folders::home() + "/text.png");
     ASSERT_TRUE(other.open(QIODevice::WriteOnly) && other.write("no picture") && other.flush());
     EXPECT_FALSE(dropFile(other.fileName()));
+    static_cast<ImageViewerController &>(viewer).openImageFile(other.fileName());
+    auto *alert = viewer.findChild<QMessageBox *>();
+    ASSERT_TRUE(alert);
+    EXPECT_EQ(alert->informativeText(), other.fileName());
+    alert->accept();
     click({10, 10});
     EXPECT_EQ(text("Distance"), "");
     EXPECT_FALSE(named(viewer, "Zoom").isEnabled());
