@@ -3,6 +3,7 @@
 #include "Basics/Localizers.h"
 #include "Kit/Hairline.h"
 
+#include <QApplication>
 #include <QFormLayout>
 #include <QLabel>
 #include <QScrollArea>
@@ -22,6 +23,13 @@ QBoxLayout *arranged(QBoxLayout *layout, Items items, int spacing)
 }
 
 } // namespace
+
+int forFont(int width)
+{
+    constexpr int usualLength = 190;
+    const int length = QFontMetrics(QApplication::font()).horizontalAdvance("abcdefghijklmnopqrstuvwxyz");
+    return std::max(width, width * length / usualLength);
+}
 
 Item growing(Item item, int share)
 {

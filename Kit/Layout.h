@@ -14,6 +14,10 @@ inline constexpr int gap = 6;      ///< between controls and rows, and around a 
 inline constexpr int edge = 12;    ///< around a form
 inline constexpr int section = 18; ///< between its sections
 inline constexpr int rowHeight = 26;
+inline constexpr int inspectorWidth = 272;
+
+/// A width that was chosen for the usual font, as the user's needs it.
+int forFont(int width);
 
 /// Empty room that takes what is left.
 inline constexpr struct Stretch {

@@ -274,7 +274,7 @@ public:
         field_->moveCursor(field_->hasFocus() ? QTextCursor::End : QTextCursor::Start);
     }
 
-    int neededWidth() const override { return PropertiesController::formWidth; }
+    int neededWidth() const override { return PropertiesController::formWidth(); }
 
 private:
     /// `toPlainText` would turn a no-break space into a blank.

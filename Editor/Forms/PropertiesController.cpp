@@ -66,6 +66,8 @@ PropertiesController::~PropertiesController()
         delete std::exchange(each, {}).view;
 }
 
+int PropertiesController::formWidth() { return forFont(inspectorWidth) - 2 * edge; }
+
 QVariantMap &PropertiesController::sharedMemory()
 {
     static QVariantMap memory;
@@ -83,7 +85,7 @@ const Selection::Elements &PropertiesController::elements() const
 
 void PropertiesController::layOut()
 {
-    const int widestLabel = options_.width * widestLabelOfInspector / formWidth;
+    const int widestLabel = options_.width * widestLabelOfInspector / formWidth();
     int labelWidth = narrowestLabel;
     for (const Control &control : controls_)
         if (const int width = fontMetrics().horizontalAdvance(labelOf(control)) + 1;

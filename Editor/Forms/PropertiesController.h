@@ -54,7 +54,8 @@ protected:
 class PropertiesController : public QWidget
 {
 public:
-    static constexpr int formWidth = 248; ///< in an inspector
+    /// In an inspector.
+    static int formWidth();
 
     struct Options {
         /// The room that labels and their controls must share.

@@ -90,7 +90,7 @@ InfoController::InfoController(QWidget *mainWindow)
     connect(helpButton_, &QToolButton::clicked, this,
             [this] { openHelpBook(helpFor(selectedObjects_).anchor, parentWidget()); });
 
-    setMinimumWidth(PropertiesController::formWidth + 2 * edge);
+    setMinimumWidth(forFont(inspectorWidth));
     takeFirstPlace(FirstPlaces::inspector);
 
     const auto observe = [this](const NotificationName &name, void (InfoController::*operation)()) {

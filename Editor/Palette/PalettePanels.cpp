@@ -113,7 +113,7 @@ PaletteSourceController::PaletteSourceController()
       sources_(new PaletteList(localized("Sources"), PaletteSourceView::height))
 {
     sources_->setStatus(localized("No Compatible X-keys Devices Attached"));
-    sources_->setMinimumHeight(2 * PaletteSourceView::height + 2);
+    sources_->setMinimumHeight(PaletteSourceView::height + 2);
     items_->setMinimumHeight(PaletteDivider::height + PaletteItemView::height + 2);
     insertWidget(0, sources_);
     setStretchFactor(0, 1);

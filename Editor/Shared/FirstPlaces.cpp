@@ -1,5 +1,7 @@
 #include "Editor/Shared/FirstPlaces.h"
 
+#include "Kit/Layout.h"
+
 #include <algorithm>
 
 namespace FirstPlaces
@@ -8,13 +10,30 @@ namespace FirstPlaces
 namespace
 {
 
-constexpr QSize mainSize{1080, 788}, inspectorSize{272, 450}, paletteSize{256, 640};
-constexpr int narrowestMain = 800, lowestPalette = 296, gap = 12, titleBar = 36;
-constexpr int oneColumn = gap + inspectorSize.width(), twoColumns = oneColumn + gap + paletteSize.width();
+constexpr QSize mainSize{1080, 788}, paletteSize{256, 640};
+constexpr int inspectorHeight = 450;
+constexpr int usualMain = 800, narrowestMain = 740, narrowestPalette = 208, gap = 12, titleBar = 36;
+constexpr int lowestPalette = 296, heightForCapture = 386; ///< the button at the foot of a device's panel
 
-bool isNarrow(const QRect &room) { return room.width() < narrowestMain + twoColumns + gap; }
+int widthOfInspector() { return Layout::forFont(Layout::inspectorWidth); }
 
-int widthOfTools(const QRect &room) { return (isNarrow(room) ? oneColumn : twoColumns) + gap; }
+int oneColumn() { return gap + widthOfInspector(); }
+
+bool isNarrow(const QRect &room)
+{
+    return room.width() < narrowestMain + oneColumn() + gap + narrowestPalette + gap;
+}
+
+int widthOfPalette(const QRect &room)
+{
+    return std::clamp(room.width() - usualMain - oneColumn() - 2 * gap, narrowestPalette,
+                      paletteSize.width());
+}
+
+int widthOfTools(const QRect &room)
+{
+    return oneColumn() + gap + (isNarrow(room) ? 0 : widthOfPalette(room) + gap);
+}
 
 /// Where the main window leaves too little room, they cover a part of it rather than each other.
 int leftOfTools(const QRect &room, const QRect &mainFrame)
@@ -23,7 +42,11 @@ int leftOfTools(const QRect &room, const QRect &mainFrame)
 }
 
 /// Where the upper of the two ends, which is the palette.
-int heightOfUpper(const QRect &room) { return std::max(room.height() / 2, lowestPalette + titleBar); }
+int heightOfUpper(const QRect &room)
+{
+    const int left = std::min(room.height() / 2, room.height() - heightForCapture - titleBar);
+    return std::max(left, lowestPalette + titleBar);
+}
 
 } // namespace
 
@@ -41,18 +64,19 @@ QRect inspector(const QRect &room, const QRect &mainFrame)
 {
     const int left = leftOfTools(room, mainFrame);
     if (isNarrow(room))
-        return {left, room.top() + heightOfUpper(room), inspectorSize.width(),
+        return {left, room.top() + heightOfUpper(room), widthOfInspector(),
                 room.height() - heightOfUpper(room) - titleBar};
     const int bottom = std::min(mainFrame.bottom(), room.bottom()) - titleBar;
-    return {{left, std::max(bottom - inspectorSize.height(), room.top())}, inspectorSize};
+    return {left, std::max(bottom - inspectorHeight, room.top()), widthOfInspector(), inspectorHeight};
 }
 
 QRect palette(const QRect &room, const QRect &mainFrame)
 {
     const int left = leftOfTools(room, mainFrame);
     if (isNarrow(room))
-        return {left, room.top(), inspectorSize.width(), heightOfUpper(room) - titleBar};
-    return {{left + oneColumn, mainFrame.top()}, paletteSize.boundedTo(room.size() * 0.9)};
+        return {left, room.top(), widthOfInspector(), heightOfUpper(room) - titleBar};
+    return {left + oneColumn(), mainFrame.top(), widthOfPalette(room),
+            std::min(paletteSize.height(), room.height() * 9 / 10)};
 }
 
 } // namespace FirstPlaces

@@ -6,10 +6,10 @@
 class XServer
 {
 public:
-    XServer()
+    explicit XServer(const QStringList &options = {})
     {
         server_.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-        server_.start("Xvfb", {"-displayfd", "1", "-nolisten", "tcp"});
+        server_.start("Xvfb", QStringList{"-displayfd", "1", "-nolisten", "tcp"} + options);
         server_.waitForReadyRead();
         const QByteArray number = server_.readLine().trimmed();
         isRunning_ = !number.isEmpty();

@@ -15,7 +15,7 @@ public:
     ApplicationChooser(PropertiesController &controller, const Forms::Control &control);
 
     void display(const QVariant &value) override;
-    int neededWidth() const override { return PropertiesController::formWidth; }
+    int neededWidth() const override { return PropertiesController::formWidth(); }
 
 private:
     struct RemoteResourcePair {

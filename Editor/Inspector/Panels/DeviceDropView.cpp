@@ -150,7 +150,7 @@ void DeviceDropView::show(const Shown &idle, const QString &hint)
     hint_->setText(QString(hint).replace('\r', '\n'));
     // Left to itself, the hint asks for the height that it would need in a narrow column.
     const int hintHeight =
-        idle.records.device ? 0 : hint_->heightForWidth(PropertiesController::formWidth - 2 * edge);
+        idle.records.device ? 0 : hint_->heightForWidth(PropertiesController::formWidth() - 2 * edge);
     pages_->parentWidget()->setFixedHeight(std::max(pages_->widget(0)->sizeHint().height(), hintHeight));
     updateTexts();
 }

@@ -11,7 +11,7 @@ public:
              std::vector<CellList::Column> columns);
 
     void finishEditing() override { list_->finishEditing(); }
-    int neededWidth() const override { return PropertiesController::formWidth; }
+    int neededWidth() const override { return PropertiesController::formWidth(); }
 
 protected:
     void addRemoveButton(const std::function<void(const QVariantList &keys)> &remove,

@@ -57,7 +57,7 @@ public:
     }
 
     void finishEditing() override { list_->finishEditing(); }
-    int neededWidth() const override { return PropertiesController::formWidth; }
+    int neededWidth() const override { return PropertiesController::formWidth(); }
 
 private:
     struct Pair {

@@ -62,7 +62,7 @@ PropertiesController *makeForm(const Panel &panel, const Elements &elements, QVa
     if (panel.controls.empty() || std::ranges::all_of(elements, hasNone))
         return nullptr;
     return new PropertiesController(panel.controls, std::make_shared<SelectedObjects>(elements),
-                                    {PropertiesController::formWidth, &memory, panel.name});
+                                    {PropertiesController::formWidth(), &memory, panel.name});
 }
 
 Control resetInput()

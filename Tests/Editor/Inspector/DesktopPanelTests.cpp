@@ -412,7 +412,7 @@ TEST_F(DesktopPanels, FilledPanelsFitTheWindow)
         select({block});
         for (int turn = 0; turn < 5; ++turn) // each lays out one more of the widgets around the form
             settle();
-        EXPECT_EQ(excessWidth(*window.propertiesController(), PropertiesController::formWidth), 0);
+        EXPECT_EQ(excessWidth(*window.propertiesController(), PropertiesController::formWidth()), 0);
         for (const QLabel *label : window.propertiesController()->findChildren<QLabel *>())
             if (label->isVisible()) {
                 EXPECT_GE(label->height(), label->heightForWidth(label->width()))

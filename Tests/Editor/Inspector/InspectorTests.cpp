@@ -76,22 +76,29 @@ TEST_F(InspectorWindow, EveryPanelFitsTheWindow)
 {
     takeSheetPalette();
     QList<QPixmap> pictures;
-    for (const Panel &panel : panels()) {
-        if (panel.controls.empty())
-            continue;
-        select({sampleOf(panel)});
-        const PropertiesController *form = window.propertiesController();
-        auto *tabs = form->findChild<QTabWidget *>();
-        for (int tab = 0; tab < (tabs ? tabs->count() : 1); ++tab) {
-            if (tabs && !tabs->isTabVisible(tab))
+    const QFont usual = QApplication::font();
+    for (const double points : {usual.pointSizeF(), 12.0, 14.0}) {
+        QFont font = usual;
+        font.setPointSizeF(points);
+        QApplication::setFont(font);
+        for (const Panel &panel : panels()) {
+            if (panel.controls.empty())
                 continue;
-            if (tabs)
-                tabs->setCurrentIndex(tab);
-            settle();
-            EXPECT_EQ(excessWidth(*form, PropertiesController::formWidth), 0) << panel.name;
-            pictures << window.grab();
+            select({sampleOf(panel)});
+            const PropertiesController *form = window.propertiesController();
+            auto *tabs = form->findChild<QTabWidget *>();
+            for (int tab = 0; tab < (tabs ? tabs->count() : 1); ++tab) {
+                if (tabs && !tabs->isTabVisible(tab))
+                    continue;
+                if (tabs)
+                    tabs->setCurrentIndex(tab);
+                settle();
+                EXPECT_EQ(excessWidth(*form, PropertiesController::formWidth()), 0) << panel.name << points;
+                pictures << window.grab();
+            }
         }
     }
+    QApplication::setFont(usual);
     for (const int content : {InfoController::Note, InfoController::Help}) {
         select({make("DelayElement")});
         window.showContent(content);
