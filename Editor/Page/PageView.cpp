@@ -465,7 +465,7 @@ void PageView::offerCommands()
         {{Command::Cut, [this] { copy(), editor_.doDelete(); }, withSelection},
          {Command::Copy, [this] { copy(); }, withSelection},
          {Command::CopyPagePicture, [this] { copy(true); }, withBlocks},
-         {Command::Paste, [=, this] { editor_.doPaste(*clipboard()); }, when([=] {
+         {Command::Paste, [=, this] { paste(*clipboard()); }, when([=] {
               return clipboard() && clipboard()->hasFormat(ActionElementsArchivedElementPboardType);
           })},
          {Command::Delete, [this] { editor_.doDelete(); }, withSelection},
@@ -477,6 +477,19 @@ void PageView::offerCommands()
          {Command::RestoreVirtualDevice, [this] { editor_.doRestoreVirtualDevice(); }, restoring},
          {Command::TogglePage, [this] { editor_.doToggleEnabledState(); }, enabling},
          {Command::ResetPage, [this] { editor_.page()->resetChildValues(); }, withBlocks}});
+}
+
+void PageView::paste(const QMimeData &blocks)
+{
+    if (!editor_.doPaste(blocks))
+        return;
+    // Where the page is full, they have landed beyond what is in sight.
+    resizePage();
+    constexpr QMargins air(10, 10, 10, 10);
+    const QRect pasted = boundsOfChildren(editor_.selection.blocks()).toAlignedRect() + air;
+    const QPoint least = pasted.bottomRight() - viewport()->rect().bottomRight();
+    scrollTo({std::min(std::max(origin().x(), least.x()), pasted.left()),
+              std::min(std::max(origin().y(), least.y()), pasted.top())});
 }
 
 void PageView::fillContextMenu(QMenu &menu, const QPointF &point)

@@ -61,6 +61,7 @@ private:
 
     void offerCommands();
     void copy(bool picturesWholePage = false);
+    void paste(const QMimeData &blocks);
     QPoint origin() const;
     void scrollTo(const QPoint &origin);
     void resizePage();

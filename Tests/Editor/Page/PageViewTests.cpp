@@ -144,6 +144,18 @@ TEST_F(PageOnScreen, ItsMenuOffersWhatCanBeDone)
     EXPECT_EQ(page().children().size(), 6u);
 }
 
+TEST_F(PageOnScreen, ScrollsToWhatWasPasted)
+{
+    press(bodyOf("fed")), release();
+    ASSERT_TRUE(Commands::perform(Command::Copy, &view));
+    for (int i = 0; i < 12; ++i) {
+        ASSERT_TRUE(Commands::perform(Command::Paste, &view));
+        EXPECT_TRUE(
+            view.editor().visibleRect.contains(view.editor().selection.primary()->elementBounds(true)))
+            << i;
+    }
+}
+
 TEST_F(PageOnScreen, ShowsWhereADragWillLand)
 {
     const std::unique_ptr<QMimeData> data(
