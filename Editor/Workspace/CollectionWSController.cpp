@@ -3,6 +3,7 @@
 #include "Devices/Types/DeviceType.h"
 #include "Editor/Page/PageView.h"
 #include "Editor/Shared/Commands.h"
+#include "Editor/Workspace/DragScroll.h"
 #include "Editor/Workspace/GroupBackground.h"
 #include "Editor/Workspace/Panes/Panes.h"
 #include "Kit/Layout.h"
@@ -23,7 +24,9 @@ public:
     explicit GroupWSController(const Topic &topic)
         : CollectionWSController(topic), background_(new GroupBackground(as<ElementGroup>(topic), *this))
     {
-        setContent(Layout::scrolling(background_));
+        QScrollArea *area = Layout::scrolling(background_);
+        setContent(area);
+        new DragScroll(*area, *background_);
         setFocusProxy(background_);
     }
 

@@ -1,6 +1,7 @@
 #include "Editor/Workspace/GroupPageOutline.h"
 
 #include "Editor/Shared/Commands.h"
+#include "Editor/Workspace/DragScroll.h"
 #include "Editor/Workspace/ItemCommands.h"
 #include "Kit/Look.h"
 #include "Kit/StatusView.h"
@@ -83,6 +84,8 @@ GroupPageOutline::GroupPageOutline(Delegate &delegate) : delegate_(delegate)
     setEditTriggers(NoEditTriggers);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setAcceptDrops(true);
+    setVerticalScrollMode(ScrollPerPixel);
+    new DragScroll(*this, *viewport());
     header()->setStretchLastSection(false);
     header()->setMinimumSectionSize(switchWidth);
     header()->setSectionResizeMode(OutlineModel::Hierarchy, QHeaderView::Stretch);
@@ -371,8 +374,6 @@ void GroupPageOutline::dragMoveEvent(QDragMoveEvent *event)
         expandTimer_.startOnce(
             now() + ItemTransfer::springDelay, [this] { expand(draggedOver_); }, WhileModal::Fire);
     }
-    if (point.y() < autoScrollMargin() || point.y() > viewport()->height() - autoScrollMargin())
-        startAutoScroll();
 }
 
 void GroupPageOutline::dragLeaveEvent(QDragLeaveEvent *) { endDragOver(); }
@@ -388,7 +389,6 @@ void GroupPageOutline::dropEvent(QDropEvent *event)
 
 void GroupPageOutline::endDragOver()
 {
-    stopAutoScroll();
     expandTimer_.invalidate();
     draggedOver_ = QModelIndex();
     dropMark_.reset();

@@ -28,6 +28,8 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QMessageBox>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QSettings>
 #include <QSplitter>
 #include <QTest>
@@ -286,6 +288,33 @@ TEST_F(WorkspaceWindow, TilesSpringOpenLevelAfterLevelUnderARestingDrag)
     }
     EXPECT_TRUE(send<QDropEvent>(*block, place));
     EXPECT_EQ(blocksOn("d1"), 1u);
+}
+
+TEST_F(WorkspaceWindow, ADragReachesWhatIsOutOfSight)
+{
+    for (int i = 0; i < 40; ++i)
+        add<ElementPage>(*group("C"), "page " + QString::number(i));
+    click(row("C"));
+    outline.expandItem(item("C"));
+    settle();
+    const auto *tiles = view.currentPane().findChild<QScrollArea *>();
+    const auto dragged = ItemTransfer::dragData(items("A"));
+    for (const QAbstractScrollArea *list : {static_cast<const QAbstractScrollArea *>(&outline),
+                                            static_cast<const QAbstractScrollArea *>(tiles)}) {
+        const QWidget &port = *list->viewport();
+        const QScrollBar &bar = *list->verticalScrollBar();
+        const int before = bar.value();
+        for (const bool goesDown : {true, false}) {
+            hover(*dragged, port.mapTo(&view, port.rect().center()));
+            const QPoint edge = port.mapTo(&view, QPoint(port.width() / 2, goesDown ? port.height() - 5 : 5));
+            hover(*dragged, edge);
+            testMachine().advance(0.2);
+            EXPECT_EQ(bar.value(), goesDown ? before : bar.maximum());
+            testMachine().advance(5);
+            EXPECT_EQ(bar.value(), goesDown ? bar.maximum() : 0);
+        }
+    }
+    EXPECT_EQ(selected(), "C");
 }
 
 TEST_F(WorkspaceWindow, ADeviceBecomesADriverConfigurationInTheGroupThatIsMeant)
