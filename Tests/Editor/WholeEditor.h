@@ -322,7 +322,7 @@ protected:
     std::optional<Program> editor;
 
 private:
-    XServer server_{{"-screen", "0", "1600x1024x24"}}; ///< with room for the page beside the tool windows
+    XServer server_{{"-screen", "0", "1536x1024x24"}}; ///< with room for the page beside the tool windows
     Display *display_ = nullptr;
     std::shared_ptr<RootGroup> stored_;
 };

@@ -130,9 +130,10 @@ end)");
         testMachine().settle();
     };
     enable(one);
-    EXPECT_EQ(tap(5), "(Stick appears)(Stick 09:01 1)(Stick 09:01 0)");
+    EXPECT_EQ(tap(5), "(Stick appears)(Stick 01:30 128)(Stick 01:31 128)(Stick 09:01 1)(Stick 09:01 0)");
     enable(two);
-    EXPECT_EQ(tap(5), "(Stick appears)(Stick 09:01 1)(Stick 09:01 1)(Stick 09:01 0)(Stick 09:01 0)");
+    EXPECT_EQ(tap(5), "(Stick appears)(Stick 01:30 128)(Stick 01:31 128)(Stick 09:01 1)(Stick 09:01 1)(Stick "
+                      "09:01 0)(Stick 09:01 0)");
     EXPECT_EQ(tap(6), "AA"); // in one ON/OFF Group, one would turn the other OFF
     const QString output = tap(7);
     EXPECT_EQ(output.count("(script run)"), 2);

@@ -184,7 +184,7 @@ TEST_F(ItemPanes, EditsOfAVirtualDeviceWaitForUpdateAndAreOneStep)
     QTest::keyClicks(&named<QLineEdit>(pane(), "Name"), "ck");
     EXPECT_EQ(device->dictRepresentation(), before);
     click("Update");
-    EXPECT_EQ(events(), "V goes, Stick appears");
+    EXPECT_EQ(events(), "V goes, Stick appears, Stick 01:30 128, Stick 01:31 128");
     EXPECT_EQ((QVariantList{setting("ButtonCount"), setting("HasHatswitch"), setting("VendorID")}),
               (QVariantList{12, true, 7}));
     EXPECT_FALSE(named(pane(), "Update").isEnabled());
