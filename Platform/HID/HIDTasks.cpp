@@ -42,4 +42,11 @@ void HIDTasks::add(quint32 light, Task task)
     });
 }
 
+void HIDTasks::finish(double secondsAtMost)
+{
+    const auto isDone = std::make_shared<Signal>();
+    add([isDone] { isDone->raise(); });
+    isDone->wait(secondsAtMost);
+}
+
 } // namespace Platform

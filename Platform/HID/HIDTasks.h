@@ -19,6 +19,8 @@ public:
     void add(Task task) { add(0, std::move(task)); }
     /// Sets a light. Of the tasks that wait for the same one, only the last counts.
     void add(quint32 light, Task task);
+    /// For the end of a program, which drops what still waits: returns when all is done, or after that time.
+    void finish(double secondsAtMost);
 
 private:
     struct Waiting;

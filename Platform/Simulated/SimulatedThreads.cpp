@@ -35,8 +35,10 @@ void SimulatedThreads::start(const QString &, std::function<void()> body)
 bool SimulatedThreads::wait(Signal &signal, double seconds)
 {
     Thread *thread = Thread::current;
-    if (!isRaised(signal) && !thread) {
-        clock_.moveTo(clock_.after(seconds));
+    if (!thread) {
+        for (const qint64 end = clock_.after(seconds); !isRaised(signal) && clock_.elapsed() < end;)
+            if (!runFirst())
+                clock_.moveTo(std::min(end, nextEnd()));
     } else if (!isRaised(signal)) {
         thread->signal = &signal;
         thread->end = clock_.after(seconds);

@@ -1,6 +1,8 @@
 #include "Programming/Sources/FeatureElements.h"
 
 #include "Platform/Log.h"
+#include "Programming/Page/ElementPage.h"
+#include "Programming/Sources/DeviceLights.h"
 
 #include <algorithm>
 #include <cmath>
@@ -35,7 +37,43 @@ const ElementClass DeviceOutputElement::classObject{
 
 bool DeviceOutputElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 {
-    return ActionElement::updateOutputValue(actionsEnabled, handleInvalid);
+    const bool changed = ActionElement::updateOutputValue(actionsEnabled, handleInvalid);
+    if (!actionsEnabled && isLight() && isEnabled() && currentPageController() && output().value() != noValue)
+        DeviceLights::shared().setWhenSettled(shared(this));
+    return changed;
+}
+
+/// A light goes out with its key, whatever made it light up.
+void DeviceOutputElement::passOverAction()
+{
+    if (isLight())
+        performAction();
+}
+
+void DeviceOutputElement::settleLight()
+{
+    if (const auto itsPage = page(); itsPage && isLight())
+        itsPage->requestSettling(*this, 1, false);
+}
+
+void DeviceOutputElement::containerWasEnabled()
+{
+    SourceElement::containerWasEnabled();
+    settleLight();
+}
+
+void DeviceOutputElement::settingChanged(const Setting &setting)
+{
+    SourceElement::settingChanged(setting);
+    settleLight();
+}
+
+void DeviceOutputElement::didChangeIdentity() { DeviceLights::shared().forget(*this); }
+
+void DeviceOutputElement::leaveDevices()
+{
+    SourceElement::leaveDevices();
+    DeviceLights::shared().forget(*this);
 }
 
 void DeviceOutputElement::determineInitialValue() { ActionElement::determineInitialValue(); }
@@ -47,6 +85,8 @@ void DeviceOutputElement::getOutputValueMinimum(qint32 &minimum, qint32 &maximum
 
 void DeviceOutputElement::write(qint32 value, quint32 otherCookie) const
 {
+    if (isLight())
+        return DeviceLights::shared().set(*this, value, otherCookie);
     const auto coordinator = deviceCoordinator();
     const auto control = coordinator && coordinator->isAvailable() ? identity()->elementType() : nullptr;
     if (!control)
@@ -243,6 +283,12 @@ bool BooleanFeatureElement::isUsed(bool on) const
     if (kind_ && kind_->send == &BooleanFeatureElement::sendIntensities)
         return on ? useOnIntensity_ : useOffIntensity_;
     return on ? useOnValue_ : useOffValue_;
+}
+
+bool BooleanFeatureElement::isLight() const
+{
+    return kind_ && (kind_->send == &BooleanFeatureElement::sendIntensities ||
+                     kind_->send == &BooleanFeatureElement::sendModeAndBrightness);
 }
 
 void BooleanFeatureElement::performAction()

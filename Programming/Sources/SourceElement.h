@@ -74,6 +74,8 @@ protected:
     virtual bool showsChangeTo(qint32) { return true; }
     virtual bool isHat() const { return elementAttributes() && elementAttributes()->isHat(); }
     virtual void didChangeIdentity() {}
+    /// It is in no tree any more.
+    virtual void leaveDevices();
     /// Finds the device anew, and makes another live value.
     void rebind();
     /// What a control gives that nobody touches: the middle of an axis.
@@ -111,7 +113,6 @@ private:
     void unbind();
     void takePresentValue();
     void observeDevices();
-    void leaveDevices();
     void sourceWasAdded(const HIDActivitySource &source);
     void sourceWasRemoved(const HIDActivitySource &source);
     std::shared_ptr<HIDActivitySource> preferredSource() const;

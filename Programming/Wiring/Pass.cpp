@@ -15,4 +15,6 @@ void Pass::settle()
             if (const auto page = each.lock())
                 sweeps < mostSweeps ? page->settle() : page->forgetSettling();
     }
+    for (const auto &call : std::exchange(callsWhenSettled_, {}))
+        call();
 }

@@ -2,6 +2,7 @@
 
 #include <QtGlobal>
 
+#include <functional>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -47,7 +48,7 @@ public:
         Settling() { ++current.changes_; }
         ~Settling()
         {
-            if (current.changes_ == 1 && !current.unsettledPages_.empty())
+            if (current.changes_ == 1 && current.mustSettle())
                 current.settle();
             --current.changes_;
         }
@@ -75,6 +76,13 @@ public:
         const Quiet *const outer_;
     };
 
+    /// Has the call made when the change that is under way is complete and all pages have settled.
+    void whenSettled(std::function<void()> call)
+    {
+        const Settling settling;
+        callsWhenSettled_.push_back(std::move(call));
+    }
+
     /// Pages may ask for each other again and again. No programming needs nearly as many sweeps in one pass.
     static constexpr int mostSweeps = 10'000;
 
@@ -93,6 +101,7 @@ private:
     bool isSettling() const { return quiet_; }
     bool silencesTimers() const { return quiet_ && quiet_->silencesTimers_; }
     void settleLater(const std::shared_ptr<ElementPage> &page) { unsettledPages_.push_back(page); }
+    bool mustSettle() const { return !unsettledPages_.empty() || !callsWhenSettled_.empty(); }
     void settle();
 
     quint64 sweep_ = 1;
@@ -102,4 +111,5 @@ private:
     int changes_ = 0;
     const Quiet *quiet_ = nullptr;
     std::vector<std::weak_ptr<ElementPage>> unsettledPages_;
+    std::vector<std::function<void()>> callsWhenSettled_;
 };

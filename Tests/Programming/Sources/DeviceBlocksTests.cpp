@@ -191,6 +191,45 @@ TEST(FeatureBlockTest, IsOfTheKindThatKnowsItsFeature)
     }
 }
 
+TEST(LightBlockTest, ItsLightFollowsEditsAndGoesOutWithTheBlockOrTheMasterSwitch)
+{
+    const Plugged pad(HIDModels::keypad(), 1523, 1227);
+    const auto root = RootGroup::defaultRootGroup();
+    auto written = [&, before = pad.model.written().size()]() mutable {
+        testMachine().settle();
+        QStringList reports;
+        for (; before < pad.model.written().size(); ++before)
+            reports << pad.model.written()[before].report.first(3).toHex();
+        return reports.join(' ');
+    };
+    const Programming programming({{"in", "TestSource"},
+                                   {"led", "LightEmittingDiode", pad.blockFor("LED 1")},
+                                   {"level", "BooleanFeature", pad.blockFor("Backlight Intensity")}},
+                                  {"in>led", "in>level"});
+    EXPECT_EQ(written(), "b30600 bb6b4a");
+    programming.settle("in", 1);
+    EXPECT_EQ(written(), "b30601 bbffff");
+
+    ActionElement &led = programming.block("led"), &level = programming.block("level");
+    led.doChange("OnAction", LEDElement::TurnOff);
+    level.doChange("OnRedIntensity", 0.0);
+    EXPECT_EQ(written(), "b30600 bbff4a");
+    CorvaneUndoManager::currentUndoManager()->undo();
+    CorvaneUndoManager::currentUndoManager()->undo();
+    EXPECT_EQ(written(), "bbffff b30601");
+    led.doChange("Identity", QVariant::fromValue(*HIDElementIdentity::withDictionary(pad.blockFor("LED 2"))));
+    EXPECT_EQ(written(), "b30600 b30701");
+
+    root->disable();
+    EXPECT_EQ(written(), "bb6b4a b30700");
+    root->enable();
+    EXPECT_EQ(written(), "b30701 bbffff");
+    programming.page().doRemoveChildren({shared(&led)});
+    EXPECT_EQ(written(), "b30700");
+    CorvaneUndoManager::currentUndoManager()->undo();
+    EXPECT_EQ(written(), "b30701");
+}
+
 TEST(GamingMousePageTest, WritesToTheMouseWhatDiffersWhileItIsActive)
 {
     const Plugged mouse(HIDModels::mouse(), 4152, 1911);

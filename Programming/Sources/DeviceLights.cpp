@@ -1,0 +1,192 @@
+#include "Programming/Sources/DeviceLights.h"
+
+#include "Devices/Controls/HIDAdditions.h"
+#include "Devices/Sources/SourceController.h"
+#include "Platform/HID/HIDTasks.h"
+#include "Platform/Machine.h"
+#include "Platform/TextFormat.h"
+#include "Programming/Sources/FeatureElements.h"
+#include "Programming/Tree/RootGroup.h"
+
+#include <algorithm>
+
+using namespace Platform;
+
+struct DeviceLights::Word {
+    std::weak_ptr<const Object> block;
+    bool isOn; ///< the block, whatever it wants of the light
+    std::shared_ptr<HIDElementIdentity> control;
+    quint32 cookie; ///< 0 for that of the control
+    qint32 value;
+
+    bool isOf(const DeviceOutputElement &other) const { return block.lock().get() == &other; }
+    bool isOfOneThatIsOn() const
+    {
+        const auto speaker = std::static_pointer_cast<const DeviceOutputElement>(block.lock());
+        return isOn && speaker && speaker->isEnabled();
+    }
+    /// The cookie is known once a device of the kind was here.
+    quint32 light()
+    {
+        if (const auto type = cookie ? nullptr : control->elementType())
+            cookie = type->cookie();
+        return cookie;
+    }
+};
+
+struct DeviceLights::Device {
+    std::shared_ptr<HIDDeviceAttributes> record;
+    std::weak_ptr<VXHIDDevice> shownBy = {}; ///< it has heard all words
+    std::vector<Word> words = {};            ///< the last one for a light holds
+
+    /// Null while there is none to write to.
+    std::shared_ptr<VXHIDDevice> attached() const
+    {
+        const auto source = SourceController::sharedSourceController().activitySourceForAttributes(*record);
+        return source && source->coordinator()->isAvailable() ? source->device() : nullptr;
+    }
+
+    Word *lastWordFor(quint32 light)
+    {
+        const auto last = std::ranges::find(words.rbegin(), words.rend(), light, &Word::light);
+        return last == words.rend() ? nullptr : &*last;
+    }
+
+    static void write(VXHIDDevice *device, Word &word, qint32 value)
+    {
+        if (device && word.light())
+            device->write({{.cookie = word.light(), .integer = value}, HIDElementType::Output},
+                          formatted("%@ did not take a value for %@", device->product(),
+                                    word.control->elementAttributes()->name()));
+    }
+
+    void show(const std::shared_ptr<VXHIDDevice> &device)
+    {
+        shownBy = device;
+        // A pad may have all its backlights as one light too, and what is ON must come after that.
+        std::ranges::stable_partition(words, std::not_fn(&Word::isOfOneThatIsOn));
+        for (Word &word : words)
+            write(device.get(), word, word.value);
+    }
+
+    void putOut(VXHIDDevice *device)
+    {
+        shownBy.reset();
+        for (Word &word : words)
+            if (word.value)
+                write(device, word, 0);
+    }
+};
+
+/// Never destroyed, like the devices.
+DeviceLights &DeviceLights::shared()
+{
+    static DeviceLights &lights = *new DeviceLights;
+    return lights;
+}
+
+DeviceLights::DeviceLights()
+{
+    const auto follow = [this](const Notification &) { followDevices(); };
+    observations_.observe(SourceControllerSourceListDidChangeNotification, follow);
+    observations_.observe(ElementCollectionEnabledStateChanged, RootGroup::defaultRootGroup().get(), follow);
+}
+
+DeviceLights::Device &DeviceLights::deviceOf(const std::shared_ptr<HIDDeviceAttributes> &record)
+{
+    const auto found = std::ranges::find_if(devices_, [&](const Device &device) {
+        return device.record->matches(*record, kindFieldsOf(*record) | HIDDevice::Index);
+    });
+    if (found != devices_.end())
+        return *found;
+    Device &device = devices_.emplace_back(record);
+    device.shownBy = device.attached();
+    return device;
+}
+
+void DeviceLights::set(const DeviceOutputElement &block, qint32 value, quint32 otherCookie)
+{
+    const auto &control = block.identity();
+    if (!control || !control->deviceAttributes())
+        return;
+    Device &device = deviceOf(control->deviceAttributes());
+    std::vector<Word> &words = device.words;
+    Word word{block.weak_from_this(), block.isOn(), control, otherCookie, value};
+    const quint32 light = word.light();
+    std::erase_if(words, [&](Word &other) { return other.isOf(block) && other.light() == light; });
+    words.push_back(word);
+    if (isConcluding_ && !word.isOn) {
+        const auto decides = [&](Word &other) { return other.light() == light && other.isOfOneThatIsOn(); };
+        if (const auto other = std::ranges::find_if(words, decides); other != words.end())
+            std::rotate(other, other + 1, words.end());
+    }
+    Device::write(device.attached().get(), words.back(), words.back().value);
+}
+
+void DeviceLights::setWhenSettled(const std::shared_ptr<DeviceOutputElement> &block)
+{
+    if (std::ranges::count(settling_, block))
+        return;
+    settling_.push_back(block);
+    if (settling_.size() == 1)
+        Pass::current.whenSettled([this] { conclude(); });
+}
+
+void DeviceLights::conclude()
+{
+    auto blocks = std::exchange(settling_, {});
+    std::ranges::stable_partition(blocks, std::not_fn(&DeviceOutputElement::isOn));
+    isConcluding_ = true;
+    for (const auto &block : blocks)
+        block->performAction();
+    isConcluding_ = false;
+}
+
+void DeviceLights::forget(const DeviceOutputElement &block)
+{
+    std::erase_if(settling_, [&](const auto &each) { return each.get() == &block; });
+    const auto isIts = [&](const Word &word) { return word.isOf(block); };
+    for (Device &device : devices_) {
+        std::vector<Word> &words = device.words;
+        std::vector<Word> forgotten;
+        std::ranges::copy_if(words, std::back_inserter(forgotten), isIts);
+        std::erase_if(words, isIts);
+        for (Word &word : forgotten) {
+            const Word *other = device.lastWordFor(word.light());
+            if (const qint32 value = other ? other->value : 0; value != word.value)
+                Device::write(device.attached().get(), word, value);
+        }
+    }
+}
+
+/// Equal devices change their numbers as others come and go, and with these their lights.
+void DeviceLights::followDevices()
+{
+    const bool isProgrammingOn = RootGroup::defaultRootGroup()->isEnabled();
+    std::vector<std::pair<Device *, std::shared_ptr<VXHIDDevice>>> newcomers;
+    for (Device &device : devices_) {
+        const auto attached = isProgrammingOn ? device.attached() : nullptr;
+        const auto before = device.shownBy.lock();
+        if (attached == before)
+            continue;
+        const bool isStillThere =
+            before && SourceController::sharedSourceController().activitySourceForHIDDevice(*before);
+        device.putOut(isStillThere ? before.get() : nullptr);
+        if (attached)
+            newcomers.emplace_back(&device, attached);
+    }
+    for (const auto &[device, newcomer] : newcomers)
+        device->show(newcomer);
+}
+
+void DeviceLights::putOut()
+{
+    constexpr double secondsAtMost = 1;
+    Clock &clock = Machine::current().clock();
+    const qint64 end = clock.uptime() + qint64(secondsAtMost * 1e9);
+    for (Device &device : devices_)
+        device.putOut(device.attached().get());
+    for (Device &device : devices_)
+        if (const auto attached = device.attached())
+            attached->hidDevice()->tasks().finish(double(end - clock.uptime()) / 1e9);
+}
