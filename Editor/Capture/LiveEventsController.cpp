@@ -14,6 +14,7 @@
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QListWidget>
+#include <QScrollBar>
 
 using namespace Platform;
 
@@ -113,6 +114,9 @@ private:
         for (const auto &source : eventSources_)
             list_->addItem(source->userVisibleName());
         updateRows();
+        // Names differ at their ends.
+        list_->setMinimumWidth(list_->sizeHintForColumn(0) + list_->verticalScrollBar()->sizeHint().width() +
+                               2 * list_->frameWidth());
     }
 
     void updateRows()

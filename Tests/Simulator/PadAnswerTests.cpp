@@ -83,8 +83,8 @@ plug keys)");
     QByteArrayList written;
     for (const SimulatedHID::Written &each : pad.written())
         written << each.report.first(3).toHex();
-    EXPECT_EQ(written, (QByteArrayList{"b10000", "bbffff", "b50801", "bbffff", "b50800"}))
-        << "the light's last state counts";
+    EXPECT_EQ(written, (QByteArrayList{"b10000", "bbffff", "b50800", "bbffff", "b50800"}))
+        << "it hears how its light stands, and then only the last state";
 }
 
 } // namespace

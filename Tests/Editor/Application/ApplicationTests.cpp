@@ -14,9 +14,12 @@
 #include "Engine/GantrixHelper.h"
 #include "Kit/VXStatusBar.h"
 #include "Peribus/HIDAttributes.h"
+#include "Platform/Bundle.h"
+#include "Platform/HID/PadModels.h"
 #include "Platform/Preferences.h"
 #include "Programming/Tree/ProgrammingDocument.h"
 #include "Programming/Tree/RootGroup.h"
+#include "Support/HIDModels.h"
 #include "Support/TestMachine.h"
 #include "Support/Windows.h"
 
@@ -437,6 +440,41 @@ TEST(EditorResources, PicturesAreChosenByProductThenByKind)
         const HIDDeviceAttributes device(fields);
         EXPECT_EQ(resources.imageNameForDevice(&device), name) << product;
     }
+}
+
+TEST(EditorResources, PadsHaveThePictureOfTheirShape)
+{
+    const std::pair<quint32, const char *> shapes[] = {
+        {0x37, "Pad/JogWheel"}, {0x35, "Pad/Joystick"}, {0x36, "Pad/TBar"}};
+    const auto pictureOf = [](quint32 product) {
+        HIDDeviceFields fields;
+        fields.vendorID = vendorOfPads;
+        fields.productID = product;
+        fields.usagePage = 0x0C;
+        fields.usage = 1;
+        const HIDDeviceAttributes device(fields);
+        return EditorResources::sharedResources().imageNameForDevice(&device);
+    };
+    for (const quint32 product : productsOfPads()) {
+        const QString picture = pictureOf(product);
+        EXPECT_FALSE(Bundle::resource("Icons/" + picture + ".svg").isEmpty()) << qPrintable(picture);
+        for (const quint8 length : {32, 36}) {
+            const QByteArray bytes = HIDModels::truePad(quint16(product), length).descriptor;
+            const HIDDescriptor pad =
+                trueDescriptor(vendorOfPads, product,
+                               {reinterpret_cast<const quint8 *>(bytes.data()), size_t(bytes.size())});
+            const auto shape = std::ranges::find_if(shapes, [&](const auto &each) {
+                return std::ranges::any_of(pad.elements, [&](const HIDElementInfo &control) {
+                    return control.usagePage == 1 && control.usage == each.first;
+                });
+            });
+            if (shape != std::end(shapes)) {
+                EXPECT_EQ(picture, shape->second) << product;
+            }
+        }
+    }
+    EXPECT_EQ(pictureOf(1029), "GenericDevice");
+    EXPECT_EQ(pictureOf(1127), "Pad/Strip");
 }
 
 TEST(EditorResources, IconsAreMadeOnceInTheScreensPixels)

@@ -115,6 +115,16 @@ TEST_F(LiveEvents, TheSheetFollowsDevicesOffersOnlyTheWindowsKindsAndSaysWhenItC
     EXPECT_EQ(closings, 1);
 }
 
+TEST_F(LiveEvents, TheSheetIsAsWideAsTheNamesWhichDifferAtTheirEnds)
+{
+    QListWidget &list = sheetOf(controller_, window_);
+    for (const char *name : {"Keys", "Pad with eighty keys, a jog wheel, a shuttle ring and a long name"}) {
+        attach(HIDModels::keypad(), name);
+        QApplication::processEvents();
+        EXPECT_GE(list.viewport()->width(), list.sizeHintForColumn(0)) << name;
+    }
+}
+
 TEST_F(LiveEvents, OnlyPointingClickingAndScrollingAreCommonMouseActivity)
 {
     const auto mouse = attach(HIDModels::mouse(), "Mouse"), pad = attach(HIDModels::pad(), "Other Pad");
