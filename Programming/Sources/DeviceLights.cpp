@@ -18,6 +18,7 @@ struct DeviceLights::Word {
     std::shared_ptr<HIDElementIdentity> control;
     quint32 cookie; ///< 0 for that of the control
     qint32 value;
+    bool isIntensity = false;
 
     bool isOf(const DeviceOutputElement &other) const { return block.lock().get() == &other; }
     bool isOfOneThatIsOn() const
@@ -73,7 +74,7 @@ struct DeviceLights::Device {
     {
         shownBy.reset();
         for (Word &word : words)
-            if (word.value)
+            if (word.value && !word.isIntensity)
                 write(device, word, 0);
     }
 };
@@ -111,7 +112,7 @@ void DeviceLights::set(const DeviceOutputElement &block, qint32 value, quint32 o
         return;
     Device &device = deviceOf(control->deviceAttributes());
     std::vector<Word> &words = device.words;
-    Word word{block.weak_from_this(), block.isOn(), control, otherCookie, value};
+    Word word{block.weak_from_this(), block.isOn(), control, otherCookie, value, block.isIntensity()};
     const quint32 light = word.light();
     std::erase_if(words, [&](Word &other) { return other.isOf(block) && other.light() == light; });
     words.push_back(word);
@@ -153,6 +154,8 @@ void DeviceLights::forget(const DeviceOutputElement &block)
         std::erase_if(words, isIts);
         for (Word &word : forgotten) {
             const Word *other = device.lastWordFor(word.light());
+            if (!other && word.isIntensity)
+                continue;
             if (const qint32 value = other ? other->value : 0; value != word.value)
                 Device::write(device.attached().get(), word, value);
         }

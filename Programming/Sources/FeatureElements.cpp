@@ -280,15 +280,19 @@ bool BooleanFeatureElement::initWithDictionary(const QVariantMap &dictionary)
 
 bool BooleanFeatureElement::isUsed(bool on) const
 {
-    if (kind_ && kind_->send == &BooleanFeatureElement::sendIntensities)
+    if (isIntensity())
         return on ? useOnIntensity_ : useOffIntensity_;
     return on ? useOnValue_ : useOffValue_;
 }
 
 bool BooleanFeatureElement::isLight() const
 {
-    return kind_ && (kind_->send == &BooleanFeatureElement::sendIntensities ||
-                     kind_->send == &BooleanFeatureElement::sendModeAndBrightness);
+    return isIntensity() || (kind_ && kind_->send == &BooleanFeatureElement::sendModeAndBrightness);
+}
+
+bool BooleanFeatureElement::isIntensity() const
+{
+    return kind_ && kind_->send == &BooleanFeatureElement::sendIntensities;
 }
 
 void BooleanFeatureElement::performAction()

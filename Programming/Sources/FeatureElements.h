@@ -20,6 +20,9 @@ public:
     bool isOn() const { return output().value() != 0 && output().value() != noValue; }
     /// Whether it sets a light. That is a level: the block also acts when its output settles.
     virtual bool isLight() const { return false; }
+    /// Whether that is how bright other lights are. It is never taken back, or those would stay dark when
+    /// somebody turns them on.
+    virtual bool isIntensity() const { return false; }
 
     bool canSetDetachedValue() const override { return false; }
     bool drawsModifierStatus() const override { return false; }
@@ -107,6 +110,7 @@ public:
 
     bool initWithDictionary(const QVariantMap &dictionary) override;
     bool isLight() const override;
+    bool isIntensity() const override;
     void performAction() override;
     /// Sends what is set for ON or for OFF, whether that is to be used or not.
     void updateHardware(bool on) const;

@@ -221,7 +221,7 @@ TEST(LightBlockTest, ItsLightFollowsEditsAndGoesOutWithTheBlockOrTheMasterSwitch
     EXPECT_EQ(written(), "b30600 b30701");
 
     root->disable();
-    EXPECT_EQ(written(), "bb6b4a b30700");
+    EXPECT_EQ(written(), "b30700");
     root->enable();
     EXPECT_EQ(written(), "b30701 bbffff");
     programming.page().doRemoveChildren({shared(&led)});
