@@ -16,6 +16,7 @@
 #include <QMenu>
 #include <QPointer>
 #include <QRadioButton>
+#include <QScopedValueRollback>
 #include <QSlider>
 #include <QStandardItemModel>
 
@@ -119,11 +120,8 @@ public:
     {
         if (!controller.elements().empty()) // a draft's fields keep their own undo
             prepareField(field_);
-        connect(field_, &QLineEdit::textEdited, this, [this](const QString &text) {
-            isTyping_ = true;
-            field_->setPlaceholderText(localized(control_.placeholder));
-            typed(text);
-        });
+        field_->installEventFilter(this);
+        connect(field_, &QLineEdit::textEdited, this, &FieldView::typed);
         connect(field_, &QLineEdit::editingFinished, this, &FieldView::finishEditing);
     }
 
@@ -133,11 +131,7 @@ public:
         if (isTyping_ && (isUnchanged || isWriting_))
             return;
         isTyping_ = false;
-        if (const QString text = value.isValid() ? textOf(value) : QString(); text != field_->text()) {
-            field_->setText(text);
-            if (!field_->hasFocus())
-                field_->setCursorPosition(0);
-        }
+        showText();
         field_->setPlaceholderText(value.isValid() ? localized(control_.placeholder) : differingText());
     }
 
@@ -157,20 +151,56 @@ public:
 
 protected:
     virtual QString textOf(const QVariant &value) const = 0;
-    virtual void typed(const QString &text) = 0;
+    /// What is written at each keystroke; nothing where the text is refused.
+    virtual QVariant valueOf(const QString &text) const = 0;
     virtual void finished(const QString &) {}
-
-    void writeTyped(const QVariant &value)
-    {
-        isWriting_ = true;
-        write(value);
-        isWriting_ = false;
-    }
 
     QLineEdit *field_ = new QLineEdit;
 
 private:
+    void showText()
+    {
+        if (const QString text = value_.isValid() ? textOf(value_) : QString(); text != field_->text()) {
+            field_->setText(text);
+            if (!field_->hasFocus())
+                field_->setCursorPosition(0);
+        }
+    }
+
+    /// The text may stand there in another form than in the field that is being edited.
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if ((event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) && !isTyping_)
+            showText();
+        return false;
+    }
+
+    void typed(const QString &text)
+    {
+        if (!std::exchange(isTyping_, true)) {
+            before_ = controller_.subject().valuesOfEach(control_.onlyFor);
+            written_.clear();
+        }
+        field_->setPlaceholderText(localized(control_.placeholder));
+        const QVariant value = valueOf(text);
+        auto before = before_.cbegin();
+        const auto change = [&](const Values &own) {
+            const Values &original = *before++;
+            Values changes = value.isValid() ? changesFor(value, own) : Values();
+            if (changes.isEmpty()) // a refused end leaves nothing of its accepted beginning
+                for (const QString &property : written_)
+                    changes[property] = original[property];
+            else
+                written_ = changes.keys();
+            return changes;
+        };
+        const QScopedValueRollback writing(isWriting_, true);
+        controller_.write(change, this, control_.onlyFor);
+    }
+
     QVariant value_;
+    std::vector<Values> before_; ///< the typing, in each of the objects
+    QStringList written_;        ///< the properties that it has changed since
     bool isTyping_ = false;
     bool isWriting_ = false;
 };
@@ -190,16 +220,24 @@ public:
     }
 
 private:
+    /// While it is edited nothing parts its thousands: a digit more or less would leave "10,00".
     QString textOf(const QVariant &value) const override
     {
-        return textFromNumber(value.toDouble(), kind_.format);
+        return textFromNumber(value.toDouble(), kind_.format,
+                              field_->hasFocus() ? QLocale::OmitGroupSeparator
+                                                 : QLocale::DefaultNumberOptions);
     }
 
-    void typed(const QString &text) override
+    QVariant valueOf(const QString &text) const override
     {
+        QString digits = text.trimmed();
+        if (const QString unit = kind_.unit ? localized(kind_.unit) : QString(); digits.endsWith(unit))
+            digits.chop(unit.size());
         const bool isEmptied = text.isEmpty() && controller_.elements().size() <= 1;
-        if (const auto number = isEmptied ? kind_.whenEmptied : numberFromText(text, kind_.format))
-            writeTyped(kind_.format >= Number::ElementValue ? QVariant(qint32(*number)) : QVariant(*number));
+        const auto number = isEmptied ? kind_.whenEmptied : numberFromText(digits, kind_.format);
+        if (!number)
+            return {};
+        return kind_.format >= Number::ElementValue ? QVariant(qint32(*number)) : QVariant(*number);
     }
 
     void finished(const QString &) override
@@ -231,10 +269,11 @@ public:
 private:
     QString textOf(const QVariant &value) const override { return value.toString(); }
 
-    void typed(const QString &text) override
+    QVariant valueOf(const QString &text) const override
     {
-        if (kind_ == TextField::Line || (kind_ == TextField::Title && !text.trimmed().isEmpty()))
-            writeTyped(text);
+        const bool isTaken =
+            kind_ == TextField::Line || (kind_ == TextField::Title && !text.trimmed().isEmpty());
+        return isTaken ? text : QVariant();
     }
 
     void finished(const QString &text) override
@@ -649,10 +688,13 @@ void ControlView::write(const QVariant &value)
     const auto &kind = control_.kind;
     const bool isGradual = holds_alternative<NumberField>(kind) || holds_alternative<TextField>(kind) ||
                            holds_alternative<Slider>(kind);
-    const auto change = [&](const Values &own) {
-        return control_.write ? control_.write(value, own) : Values{{control_.property, value}};
-    };
-    controller_.write(change, isGradual ? this : nullptr, control_.onlyFor);
+    controller_.write([&](const Values &own) { return changesFor(value, own); }, isGradual ? this : nullptr,
+                      control_.onlyFor);
+}
+
+Values ControlView::changesFor(const QVariant &value, const Values &own) const
+{
+    return control_.write ? control_.write(value, own) : Values{{control_.property, value}};
 }
 
 void ControlView::prepareField(QWidget *field)

@@ -1,5 +1,6 @@
 #include "Editor/Forms/Controls.h"
 
+#include "Basics/TypedNumber.h"
 #include "Programming/Timing/TimingElement.h"
 
 #include <cmath>
@@ -11,38 +12,25 @@ const Platform::NotificationName ChoicesChanged{"InspectorChoicesChanged"};
 
 std::optional<double> numberFromText(const QString &text, Number format)
 {
-    QLocale locale;
-    QString digits = text.trimmed();
-    if (digits.endsWith(locale.decimalPoint()))
-        digits.chop(locale.decimalPoint().size());
     if (format == Number::ElementValue)
-        return CorvaneElement::elementValueFromString(digits);
-
-    // "0.125" is never 125, also where the language groups thousands with a point.
-    const bool mayBeGrouped = format != Number::Hundredths && !digits.startsWith('0');
-    if (!mayBeGrouped)
-        locale.setNumberOptions(QLocale::RejectGroupSeparator);
-    bool isNumber = false;
-    double number = locale.toDouble(digits, &isNumber);
-    if (!isNumber) // the point of the keypad, where the language writes a comma
-        number = digits.toDouble(&isNumber);
-    // "1,000" with a digit more or less. But where fractions count, "2,5" is more likely a slip than 25.
-    if (!isNumber && mayBeGrouped && format != Number::Decimal)
-        number = locale.toDouble(digits.remove(locale.groupSeparator()), &isNumber);
-    if (!isNumber || !std::isfinite(number) || (format == Number::Count && number < 0))
+        return CorvaneElement::elementValueFromString(text);
+    const auto number = typedNumber(text);
+    if (!number || (format == Number::Count && *number < 0))
         return {};
     if (format == Number::Integer || format == Number::Count)
-        return std::clamp<double>(std::trunc(number), -INT32_MAX, INT32_MAX);
-    return format == Number::Hundredths ? TimingElement::roundedTimingValue(number) : number;
+        return std::clamp<double>(std::trunc(*number), -INT32_MAX, INT32_MAX);
+    return format == Number::Hundredths ? TimingElement::roundedTimingValue(*number) : number;
 }
 
-QString textFromNumber(double number, Number format)
+QString textFromNumber(double number, Number format, QLocale::NumberOptions options)
 {
     if (format == Number::Hundredths)
         return TimingElement::secondsText(number);
+    QLocale locale;
+    locale.setNumberOptions(options);
     const double scale = format == Number::Decimal ? 10000 : 1;
     // Adding 0 takes the sign from a negative zero.
-    return QLocale().toString(std::round(number * scale) / scale + 0.0, 'f', QLocale::FloatingPointShortest);
+    return locale.toString(std::round(number * scale) / scale + 0.0, 'f', QLocale::FloatingPointShortest);
 }
 
 QString Choice::text() const

@@ -3,6 +3,8 @@
 #include "Basics/Localizers.h"
 #include "Platform/Notifications.h"
 
+#include <QLocale>
+
 #include <functional>
 #include <optional>
 #include <variant>
@@ -35,7 +37,7 @@ enum class Number {
 };
 /// Nothing for a text that is no such number. An unfinished "1." is one.
 std::optional<double> numberFromText(const QString &text, Number format);
-QString textFromNumber(double number, Number format);
+QString textFromNumber(double number, Number format, QLocale::NumberOptions options = {});
 
 struct NumberField {
     Number format;

@@ -43,6 +43,8 @@ protected:
     /// The same for one that takes the height that the form has left, with what is added after it below it.
     void addGrowing(QWidget *widget);
     void write(const QVariant &value);
+    /// What a new value changes in an object that has these.
+    Forms::Values changesFor(const QVariant &value, const Forms::Values &own) const;
 
     PropertiesController &controller_;
     const Forms::Control &control_;

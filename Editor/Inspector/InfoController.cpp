@@ -227,6 +227,9 @@ void InfoController::followLater() { following_.request(); }
 void InfoController::follow()
 {
     following_.cancel();
+    // The block that is pressed now may be on its way to the one that is shown here.
+    if (QApplication::mouseButtons())
+        return untilRelease_.request();
     const QVariantMap userInfo = std::exchange(announcedUserInfo_, {});
     if (isLocked()) {
         if (std::ranges::any_of(selectedObjects_, isRemoved))
@@ -259,11 +262,11 @@ void InfoController::updateSelection(const Elements &elements, const QVariantMap
     if (propertiesController_) {
         properties_->addWidget(propertiesController_);
         propertiesController_->show();
-        // Tab goes from the bar through the form to the help button, whenever each was made.
-        QWidget *last = lock_;
-        for (QWidget *widget : propertiesController_->findChildren<QWidget *>())
-            if (widget->focusPolicy() & Qt::TabFocus && !widget->focusProxy())
-                setTabOrder(std::exchange(last, widget), widget);
+        // Tab comes to the form last, as to the newest, and then to the help button below it.
+        QWidget *last = previousInFocusChain();
+        while (!(last->focusPolicy() & Qt::TabFocus))
+            last = last->previousInFocusChain();
+        setTabOrder(last, helpButton_);
         // A block from the page's menu waits for its key at once, in one of the inspectors.
         if (userInfo.value(ActionElementCreatedViaContextualMenu).toBool() &&
             isFirstUnlockedInfoController() && propertiesController_->isVisible())

@@ -58,6 +58,7 @@ private:
     QVariantMap selectionUserInfo_;
     QVariantMap persistentControllerValues_;
     OnceAfterTurn following_{[this] { follow(); }};
+    OnceAFrame untilRelease_{[this] { follow(); }};
     QVariantMap announcedUserInfo_; ///< of the selection that is due
     LiveEventsController liveEventsController_;
 

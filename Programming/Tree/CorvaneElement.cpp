@@ -3,6 +3,7 @@
 #include "Basics/CorvanePrefs.h"
 #include "Basics/ElementIdentifier.h"
 #include "Basics/Localizers.h"
+#include "Basics/TypedNumber.h"
 #include "Platform/Log.h"
 #include "Programming/Tree/ElementCollection.h"
 #include "Programming/Tree/ElementController.h"
@@ -75,14 +76,8 @@ QString CorvaneElement::description() const
 
 std::optional<qint32> CorvaneElement::elementValueFromString(const QString &text)
 {
-    const QLocale locale;
-    QString digits = text.trimmed();
-    digits.remove(locale.groupSeparator());
-    bool isNumber = false;
-    const double value = locale.toDouble(digits, &isNumber);
-    if (!isNumber || std::isnan(value))
-        return {};
-    return qint32(std::clamp(std::round(value), -65535.0, 65535.0));
+    const auto value = typedNumber(text);
+    return value ? std::optional(qint32(std::clamp(std::round(*value), -65535.0, 65535.0))) : std::nullopt;
 }
 
 QString CorvaneElement::stringFromElementValue(qint32 value) { return QLocale().toString(value); }

@@ -140,7 +140,8 @@ bool FormTrial::bringIntoReach(const ControlView &view) const
 void FormTrial::operate(const ControlView &view) const
 {
     if (auto *line = view.findChild<QLineEdit *>()) {
-        const QString text = line->text() == "17" ? "18" : "17";
+        const int shown = line->text().toInt();
+        const QString text = QString::number(shown > 17 ? shown - 1 : shown == 17 ? 18 : 17);
         type(*line, text, settle);
         QTest::keyClick(line, Qt::Key_Return);
         EXPECT_EQ(line->text(), text);

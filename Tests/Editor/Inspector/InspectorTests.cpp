@@ -173,6 +173,10 @@ TEST_F(InspectorWindow, TypedTextBecomesAValueByTheRuleOfItsField)
         {"DelayElement", "Interval", "Duration", "", 0, "0"},
         {"DelayElement", "Interval", "Duration", "soon", 3, "3"},
         {"DelayElement", "Interval", "Duration", "inf", 3, "3"},
+        {"DelayElement", "Interval", "Duration", "0,5", 0.5, "0.5"},
+        {"DelayElement", "Interval", "Duration", "0.5 s", 0.5, "0.5"},
+        {"DelayElement", "Interval", "Duration", "500 ms", 3, "3"},
+        {"DelayElement", "Interval", "Duration", "1/2", 3, "3"},
         {"PulseElement", "PulseWidth", "Duration", "0.126", 0.126, "0.126"},
         {"StrobeElement", "StrobesPerSecond", "Rate", "45", 30, "30"},
         {"MultiClickElement", "ClickInterval", "Time Interval", "", 0.15, "0.15"},
@@ -181,8 +185,9 @@ TEST_F(InspectorWindow, TypedTextBecomesAValueByTheRuleOfItsField)
         {"IntegerProductElement", "ValueOffset", "Constant", "", 1, "1"},
         {"IntegerProductElement", "ValueOffset", "Constant", "2.50", 2.5, "2.5"},
         {"IntegerSumElement", "ValueOffset", "Constant", "", 0, "0"},
-        {"IntegerSumElement", "ValueOffset", "Constant", "1,0000", 10000, "10,000"},
+        {"IntegerSumElement", "ValueOffset", "Constant", "10,000", 10000, "10,000"},
         {"CounterElement", "MaximumValue", "Maximum", "12.6", 13, "13"},
+        {"CounterElement", "MaximumValue", "Maximum", "1,5", 2, "2"},
         {"CounterElement", "MaximumValue", "Maximum", "-70000", -65535, "-65,535"},
         {"CounterElement", "Increment", "Increment", "-4", 4, "4"},
         {"ScrollWheelElement", "Movement", "Distance", "-2", -2, "-2"},
@@ -199,18 +204,71 @@ TEST_F(InspectorWindow, TypedTextBecomesAValueByTheRuleOfItsField)
         EXPECT_EQ(field.text(), typed);
         post(EditorDelegateAboutToSave);
         EXPECT_EQ(valuesOf(element)[property], stored);
+        field.clearFocus();
         EXPECT_EQ(field.text(), shown);
     }
 }
 
-TEST(InspectorNumbers, APointIsNoSeparatorOfThousandsWhereAFractionIsMeant)
+TEST_F(InspectorWindow, ARefusedTextGivesEachBlockBackWhatItHad)
 {
-    EXPECT_EQ(numberFromText("2,5", Number::Decimal), std::nullopt);
-    QLocale::setDefault(QLocale::German);
-    EXPECT_EQ(numberFromText("1.250", Number::Hundredths), 1.25);
-    EXPECT_EQ(numberFromText("0.125", Number::Decimal), 0.125);
-    EXPECT_EQ(numberFromText("2.5", Number::Decimal), 2.5);
-    EXPECT_EQ(numberFromText(textFromNumber(1250.5, Number::Decimal), Number::Decimal), 1250.5);
+    const Items both{make("CursorElement", {{"Action", 3}, {"X Location", 7}}),
+                     make("CursorElement", {{"Action", 11}, {"X Location", 9}})};
+    const QVariantMap before[] = {valuesOf(both[0]), valuesOf(both[1])};
+    select(both);
+    auto &field = control<QLineEdit>("Horizontal");
+    type(field, "12");
+    EXPECT_EQ(valuesOf(both[0])["X Location"], 12);
+    type(field, "12 o");
+    EXPECT_EQ(valuesOf(both[0]), before[0]);
+    EXPECT_EQ(valuesOf(both[1]), before[1]);
+    field.clearFocus();
+    EXPECT_EQ(field.text(), "");
+}
+
+TEST_F(InspectorWindow, ADigitLessInANumberOfThousandsIsATenthOfIt)
+{
+    const Item sum = make("IntegerSumElement", {{"ValueOffset", 10000}, {"UseValueOffset", true}});
+    select({sum});
+    auto &field = control<QLineEdit>("Constant");
+    EXPECT_EQ(field.text(), "10,000");
+    field.setFocus();
+    QTest::keyClick(&field, Qt::Key_End);
+    QTest::keyClick(&field, Qt::Key_Backspace);
+    EXPECT_EQ(valuesOf(sum)["ValueOffset"], 1000);
+}
+
+TEST_F(InspectorWindow, TabGoesAroundThroughAllOfAPanel)
+{
+    for (const char *className : {"DelayElement", "AxisCalibElement"}) {
+        SCOPED_TRACE(className);
+        select({make(className)});
+        QStringList expected, reached;
+        for (const QWidget *each : window.findChildren<QWidget *>())
+            if (each->focusPolicy() & Qt::TabFocus && each->isVisible() && each->isEnabled() &&
+                !each->focusProxy() && !each->inherits("QRadioButton"))
+                expected << each->accessibleName();
+        window.setFocus();
+        for (qsizetype i = 0; i < 2 * expected.size(); ++i) {
+            QTest::keyClick(window.focusWidget(), Qt::Key_Tab);
+            if (!window.focusWidget()->inherits("QRadioButton"))
+                reached << window.focusWidget()->accessibleName();
+        }
+        EXPECT_EQ(reached.mid(0, 2), QStringList({"Panel", "Lock"}));
+        EXPECT_EQ(QSet(reached.begin(), reached.end()), QSet(expected.begin(), expected.end()));
+    }
+}
+
+TEST_F(InspectorWindow, WhatIsPressedOnThePageShowsOnlyAtTheRelease)
+{
+    const Items both{make("DelayElement"), make("PulseElement")};
+    select({both[0]});
+    QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, {5, 5});
+    select({both[1]});
+    EXPECT_EQ(window.selectedObjects().front(), both[0]);
+    QTest::mouseRelease(window.windowHandle(), Qt::LeftButton, {}, {5, 5});
+    testMachine().advance(0.02); // it looks once a frame
+    settle();
+    EXPECT_EQ(window.selectedObjects().front(), both[1]);
 }
 
 TEST_F(InspectorWindow, EnabledItemsShowAsSuchWhetherOrNotTheirGroupLetsThemRun)

@@ -147,6 +147,8 @@ TEST_F(Preferences, NumbersOutOfRangeAreCorrected)
     turnTo(4);
     const QImage before = named<SampleNoteView>(*window, "Sample Note").grab().toImage();
     type("Opacity", "150");
+    EXPECT_EQ(named<QSlider>(*window, "Background").value(), 50);
+    type("Opacity", "15");
     EXPECT_EQ(named<QSlider>(*window, "Background").value(), 15);
     EXPECT_NE(named<SampleNoteView>(*window, "Sample Note").grab().toImage(), before);
     QTest::keyClick(&field("Opacity"), Qt::Key_Return);
