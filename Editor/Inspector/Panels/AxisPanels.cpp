@@ -128,6 +128,17 @@ struct Calibration {
     bool hasCenter, hasDeadband;
 };
 
+/// No limit passes the center, and the center no limit, whether they are dragged or typed.
+Values inOrder(const QString &property, qint64 value, const Values &own)
+{
+    const Calibration now(own);
+    if (property == "CenterValue")
+        value = std::max(std::min(value, now.upper), now.lower);
+    else if (now.hasCenter)
+        value = property == "LowerInputLimit" ? std::min(value, now.center) : std::max(value, now.center);
+    return {{property, qint32(value)}};
+}
+
 class MouseAxisControl : public InputBar<AxisCalibElement>
 {
 public:
@@ -167,19 +178,19 @@ private:
         return bar;
     }
 
-    /// No limit passes the center, and the center no limit.
     Values changeFor(int thumb, qint64 value) const override
     {
-        const Calibration now(controller_.values());
+        const Values &now = controller_.values();
         switch (thumb) {
         case LowerRangeLimit:
-            return {{"LowerInputLimit", qint32(now.hasCenter ? std::min(value, now.center) : value)}};
+            return inOrder("LowerInputLimit", value, now);
         case UpperRangeLimit:
-            return {{"UpperInputLimit", qint32(now.hasCenter ? std::max(value, now.center) : value)}};
+            return inOrder("UpperInputLimit", value, now);
         case CenterValue:
-            return {{"CenterValue", qint32(std::max(std::min(value, now.upper), now.lower))}};
+            return inOrder("CenterValue", value, now);
         default:
-            const qint64 size = thumb == LowerDeadbandLimit ? now.center - value : value - now.center;
+            const qint64 center = Calibration(now).center;
+            const qint64 size = thumb == LowerDeadbandLimit ? center - value : value - center;
             return {{"DeadbandSize", qint32(std::max<qint64>(size, 0))}};
         }
     }
@@ -326,14 +337,25 @@ QString centerNote(const Values &values)
 Controls calibrationControls()
 {
     const Condition isIdle = isOff(stepKey), hasCenter = isOn("UseCenterValue");
+    const auto inputValue = [](KnownText label, const char *property, KnownText toolTip,
+                               const Condition &enabledWhen = {}) {
+        return Control{.label = label,
+                       .property = property,
+                       .kind = elementValue,
+                       .toolTip = toolTip,
+                       .enabledWhen = enabledWhen,
+                       .write = [=](const QVariant &value, const Values &own) {
+                           return inOrder(property, value.toInt(), own);
+                       }};
+    };
     return {
         {{}, nullptr, custom<MouseAxisControl>()},
 
         {{}, nullptr, Tab{"Limits"}, {}, isIdle},
-        {"Lowest Input", "LowerInputLimit", elementValue,
-         "The lowest input value that this block expects to receive"},
-        {"Highest Input", "UpperInputLimit", elementValue,
-         "The highest input value that this block expects to receive"},
+        inputValue("Lowest Input", "LowerInputLimit",
+                   "The lowest input value that this block expects to receive"),
+        inputValue("Highest Input", "UpperInputLimit",
+                   "The highest input value that this block expects to receive"),
         {"Lowest Output", "LowerOutputLimit", elementValue,
          "The lowest output value that this block should generate"},
         {"Highest Output", "UpperOutputLimit", elementValue,
@@ -344,8 +366,9 @@ Controls calibrationControls()
          "UseCenterValue",
          CheckBox{"Use a Center Position"},
          "Check this box to use the center position of the axis"},
-        {"Center", "CenterValue", elementValue,
-         "The input value that this block receives when the axis is in its center position", hasCenter},
+        inputValue("Center", "CenterValue",
+                   "The input value that this block receives when the axis is in its center position",
+                   hasCenter),
         // There is no dead band without a center.
         {.label = {},
          .property = "UseDeadband",

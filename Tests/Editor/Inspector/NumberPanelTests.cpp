@@ -170,6 +170,16 @@ TEST_F(NumberPanels, TheThumbsOfACalibrationKeepTheirOrder)
         drag(thumb, to);
         EXPECT_TRUE(areEqual(valuesOf(axis), expected)) << property << ' ' << to;
     }
+    for (const auto &[field, typed, property, stored] :
+         {std::tuple("Lowest Input", "200", "LowerInputLimit", 128),
+          {"Highest Input", "10", "UpperInputLimit", 128},
+          {"Center", "250", "CenterValue", 220}}) {
+        const Item axis = make("AxisCalibElement", {{"LowerInputLimit", 30}, {"UpperInputLimit", 220}});
+        select({axis});
+        type(control<QLineEdit>(field), typed);
+        EXPECT_EQ(valuesOf(axis)[property], stored) << field;
+    }
+    select({make("AxisCalibElement", {{"DeadbandSize", 0}})});
     control<QTabBar>("Tabs").setCurrentIndex(1);
     EXPECT_TRUE(says("While the input is 128, the output will remain 128."));
     type(control<QLineEdit>("Deadband"), "20");
