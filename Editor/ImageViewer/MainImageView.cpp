@@ -78,9 +78,10 @@ void MainImageView::setIconColor(const QColor &color)
 void MainImageView::doChangeMode(Mode mode)
 {
     dragMode_ = mode;
-    if (mode != Target && mode != Move)
+    if (mode != Target && mode != Move) {
         corner_ = mode - TopLeft;
-    post(MainImageViewCornerChanged, this, {{"Corner", corner_}});
+        post(MainImageViewCornerChanged, this, {{"Corner", corner_}});
+    }
     refresh();
 }
 

@@ -137,6 +137,19 @@ TEST_F(ScreenshotViewer, CornerAndDistanceGoBothWays)
     saveSheet("ScreenshotViewer", {viewer.grab(), window.grab()});
 }
 
+TEST_F(ScreenshotViewer, OnlyTheToolsOfCornersGiveSeveralBlocksOne)
+{
+    const Items both{make("CursorElement", {{"Action", 11}, {"Corner", 2}}),
+                     make("CursorElement", {{"Action", 11}, {"Corner", 3}})};
+    select(both);
+    for (const char *tool : {"Move the image", "Specify the cursor location"})
+        named<QAbstractButton>(viewer, tool).click();
+    EXPECT_EQ(valuesOf(both[0])["Corner"].toInt(), 2);
+    EXPECT_EQ(valuesOf(both[1])["Corner"].toInt(), 3);
+    named<QAbstractButton>(viewer, "Specify the location of the top-left corner of a window").click();
+    EXPECT_EQ(valuesOf(both[1])["Corner"].toInt(), 0);
+}
+
 TEST_F(ScreenshotViewer, ZoomsAroundTheTargetAndScrollsByHandAndAtItsEdges)
 {
     dropFile(path);
