@@ -35,7 +35,8 @@ QToolButton *toolButton(const QString &icon, const QString &name, const Action &
 
 QWidget *dialogButtons(QDialog &dialog, const QString &accept, const QString &reject)
 {
-    auto *box = new QDialogButtonBox(&dialog);
+    // If it were the dialog's child already, Tab would come to it before the fields above it.
+    auto *box = new QDialogButtonBox;
     QPushButton *first = button(accept, [&dialog] { dialog.accept(); });
     box->addButton(first, QDialogButtonBox::AcceptRole);
     first->setDefault(true);

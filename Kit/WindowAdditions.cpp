@@ -3,6 +3,7 @@
 #include <QGuiApplication>
 #include <QRegion>
 #include <QScreen>
+#include <QShortcut>
 #include <QWidget>
 
 /// Nobody knows the frame before the window manager has made it, so this is what the lowest ones take.
@@ -67,4 +68,10 @@ bool restoreWindow(QWidget &window, const QByteArray &saved)
     if (!window.isMaximized() && !window.isFullScreen() && fittedToScreens(frame) != frame)
         placeWindow(window, {frame.topLeft(), window.size()});
     return true;
+}
+
+void closeByKeys(QWidget &window, const QList<QKeySequence> &keys)
+{
+    for (const QKeySequence &key : keys)
+        QObject::connect(new QShortcut(key, &window), &QShortcut::activated, &window, &QWidget::close);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QKeySequence>
 #include <QList>
 #include <QRect>
 
@@ -18,3 +19,5 @@ QRect fittedToScreens(const QRect &frame, const QList<QRect> &screens);
 void placeWindow(QWidget &window, const QRect &place);
 /// Takes the place that `QWidget::saveGeometry` has kept. Answers false where there is none for this screen.
 bool restoreWindow(QWidget &window, const QByteArray &saved);
+
+void closeByKeys(QWidget &window, const QList<QKeySequence> &keys);

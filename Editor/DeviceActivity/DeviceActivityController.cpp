@@ -5,6 +5,7 @@
 #include "Kit/Layout.h"
 #include "Kit/TextArea.h"
 #include "Kit/Widgets.h"
+#include "Kit/WindowAdditions.h"
 #include "Peribus/Peribus.h"
 
 #include <QComboBox>
@@ -40,6 +41,7 @@ DeviceActivityController::DeviceActivityController(QWidget *mainWindow)
       listener_(std::make_shared<Listener>(*this))
 {
     setWindowTitle(localized("Device Activity"));
+    closeByKeys(*this, {QKeySequence::Close});
     devicePopup_->setAccessibleName(localized("Device"));
     devicePopup_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     devicePopup_->addItem(localized("No Device"));

@@ -1,6 +1,7 @@
 #include "Editor/Inspector/Help.h"
 
 #include "Basics/Texts/HelpTexts.h"
+#include "Kit/WindowAdditions.h"
 #include "Platform/Bundle.h"
 
 #include <QPointer>
@@ -73,7 +74,8 @@ void Inspector::openHelpBook(const QString &anchor, QWidget *mainWindow)
     static QPointer<QTextBrowser> book;
     if (!book) {
         book = new QTextBrowser(mainWindow);
-        book->setWindowFlag(Qt::Window);
+        book->setWindowFlag(Qt::Tool);
+        closeByKeys(*book, {QKeySequence::Close, Qt::Key_Escape});
         book->setAttribute(Qt::WA_DeleteOnClose);
         book->setWindowTitle(localized("Gantrix Help"));
         book->setAccessibleName(book->windowTitle());
@@ -83,6 +85,7 @@ void Inspector::openHelpBook(const QString &anchor, QWidget *mainWindow)
     }
     book->show();
     book->raise();
+    book->activateWindow();
     book->moveCursor(QTextCursor::Start);
     book->scrollToAnchor(anchor);
 }

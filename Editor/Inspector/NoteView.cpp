@@ -13,7 +13,6 @@
 #include "Programming/Notes/ElementNote.h"
 #include "Programming/Page/ActionElement.h"
 
-#include <QApplication>
 #include <QButtonGroup>
 #include <QColorDialog>
 #include <QFontDialog>
@@ -370,9 +369,6 @@ void NoteView::restyle(const std::function<void(TextStyle &)> &change)
 void NoteView::open(QDialog *dialog)
 {
     dialog->setAttribute(Qt::WA_DeleteOnClose);
-    // Window managers pass over a tool window, and the next Backspace would delete the block.
-    if (QApplication::activeWindow() == window())
-        connect(dialog, &QDialog::finished, this, &QWidget::activateWindow);
     dialog->open();
 }
 

@@ -60,7 +60,7 @@ private:
 } // namespace
 
 ProfileController::ProfileController(QWidget *mainWindow)
-    : QWidget(mainWindow, Qt::Window),
+    : QWidget(mainWindow, Qt::Tool),
       date_(Widgets::label()),
       message_(Widgets::label()),
       progress_(new QProgressBar),
@@ -68,6 +68,7 @@ ProfileController::ProfileController(QWidget *mainWindow)
       information_(new StyledTextArea)
 {
     setWindowTitle(localized("Gantrix Profile"));
+    closeByKeys(*this, {QKeySequence::Close, Qt::Key_Escape});
     date_->setWordWrap(false);
     message_->setAccessibleName(localized("Status"));
     message_->setAlignment(Qt::AlignRight | Qt::AlignVCenter);

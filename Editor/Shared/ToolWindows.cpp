@@ -23,6 +23,7 @@ std::vector<ToolWindow *> fromBackToFront;
 ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, Qt::Tool)
 {
     setAttribute(Qt::WA_DeleteOnClose);
+    closeByKeys(*this, {QKeySequence::Close});
     activity_.observe(CorvaneWillResignActiveNotification, [this](const Platform::Notification &) {
         // Shown again, it would cover a dialog of its own, and neither would seem to take a click.
         const bool hasDialog = std::ranges::any_of(findChildren<QDialog *>(), &QWidget::isVisible);

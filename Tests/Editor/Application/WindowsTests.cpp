@@ -11,6 +11,7 @@
 
 #include <QApplication>
 #include <QClipboard>
+#include <QDialog>
 #include <QDir>
 #include <QTest>
 #include <QToolButton>
@@ -56,6 +57,42 @@ TEST_F(ToolWindowKeys, LeadIntoTheInspectorAndOutOfIt)
     ASSERT_TRUE(becomesActive(tool<InfoController>()));
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
     EXPECT_TRUE(becomesActive(*window));
+}
+
+TEST_F(ToolWindowKeys, ComeBackFromADialogThoughTheWindowManagerPassesOverToolWindows)
+{
+    auto &inspector = tool<InfoController>();
+    inspector.activateWindow();
+    ASSERT_TRUE(becomesActive(inspector));
+    QDialog dialog(&inspector);
+    dialog.open();
+    dialog.activateWindow();
+    ASSERT_TRUE(becomesActive(dialog));
+    window->activateWindow(); // which takes no key now
+    EXPECT_TRUE(becomesActive(dialog));
+    dialog.reject();
+    window->activateWindow();
+    EXPECT_TRUE(becomesActive(inspector));
+}
+
+TEST_F(ToolWindowKeys, WorkInHelpAndProfileTooAndCloseThem)
+{
+    for (const auto &[command, title] :
+         {std::pair(Command::HelpBook, "Gantrix Help"), {Command::ShowProfile, "Gantrix Profile"}})
+        for (const QKeySequence &key : {QKeySequence(QKeySequence::Close), QKeySequence(Qt::Key_Escape)}) {
+            SCOPED_TRACE(title);
+            const size_t count = RootGroup::defaultRootGroup()->children().size();
+            window->activateWindow();
+            ASSERT_TRUE(becomesActive(*window));
+            ASSERT_TRUE(Commands::perform(command, window));
+            ASSERT_TRUE(
+                QTest::qWaitFor([&] { return QApplication::activeWindow()->windowTitle() == title; }));
+            const QPointer<QWidget> shown = QApplication::activeWindow();
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_N, Qt::ControlModifier);
+            EXPECT_EQ(RootGroup::defaultRootGroup()->children().size(), count + 1);
+            QTest::keySequence(QApplication::focusWidget(), key);
+            EXPECT_FALSE(shown && shown->isVisible());
+        }
 }
 
 TEST_F(ToolWindowKeys, TheToolButtonsWorkWhereverTheKeyboardIs)

@@ -194,6 +194,7 @@ TEST_F(DesktopPanels, ApplicationsAreDroppedChosenChangedAndRemovedEachInAStep)
     EXPECT_TRUE(titlesOf(menu).contains("[Editor]"));
     trigger(menu, "Choose other application…");
     EXPECT_EQ(control<QTreeWidget>("Installed Applications").topLevelItemCount(), 2);
+    EXPECT_EQ(QApplication::focusWidget(), &control<QLineEdit>("Search"));
     search("brow");
     choose("Require", "All of These");
     EXPECT_EQ(condition.mode(), ProcessInfoController::All);
