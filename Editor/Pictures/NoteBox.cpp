@@ -213,9 +213,16 @@ QColor NoteBox::defaultBackgroundColor(const ActionElement *block)
     return color;
 }
 
+/// A desktop's "Sans Serif" is another name of the family that it stands for, and font dialogs find nothing
+/// bold under it.
+static QString trueFamily(const QString &name)
+{
+    return QFontInfo(name.isEmpty() ? QApplication::font() : QFont(name)).family();
+}
+
 QFont NoteBox::fontToChoose(const TextStyle &style)
 {
-    QFont font(style.fontName.isEmpty() ? QApplication::font().family() : style.fontName);
+    QFont font(trueFamily(style.fontName));
     font.setPointSizeF(style.fontSize);
     font.setBold(style.bold);
     font.setItalic(style.italic);
@@ -226,7 +233,7 @@ QFont NoteBox::fontToChoose(const TextStyle &style)
 
 void NoteBox::takeChosenFont(TextStyle &style, const QFont &chosen)
 {
-    style.fontName = chosen.family() == QApplication::font().family() ? QString() : chosen.family();
+    style.fontName = chosen.family() == trueFamily({}) ? QString() : chosen.family();
     style.setFontSize(chosen.pointSizeF());
     style.bold = chosen.bold();
     style.italic = chosen.italic();

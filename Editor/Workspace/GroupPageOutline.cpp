@@ -235,8 +235,17 @@ void GroupPageOutline::keyPressEvent(QKeyEvent *event)
         Commands::perform(Command::Delete, this);
     else if (event->key() == Qt::Key_Escape)
         Commands::perform(Command::DeselectAll, this);
-    else if (event->key() != Qt::Key_Space || event->modifiers()) // it is held to scroll the page
+    else if (event->key() != Qt::Key_Space || event->modifiers())
         QTreeView::keyPressEvent(event);
+    else if (!sinceSearch_.hasExpired(QApplication::keyboardInputInterval()))
+        keyboardSearch(event->text());
+    // Else the space bar is held to scroll the page.
+}
+
+void GroupPageOutline::keyboardSearch(const QString &typed)
+{
+    QTreeView::keyboardSearch(typed);
+    sinceSearch_.start();
 }
 
 void GroupPageOutline::contextMenuEvent(QContextMenuEvent *event)

@@ -4,6 +4,7 @@
 #include "Editor/Workspace/OutlineModel.h"
 #include "Platform/Timer.h"
 
+#include <QElapsedTimer>
 #include <QTreeView>
 
 /// The outline of the programming. It speaks of items, not of rows, and leaves to its delegate what a gesture
@@ -49,6 +50,7 @@ protected:
     void focusInEvent(QFocusEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
+    void keyboardSearch(const QString &typed) override;
     void contextMenuEvent(QContextMenuEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseDoubleClickEvent(QMouseEvent *event) override;
@@ -90,4 +92,5 @@ private:
     std::optional<QRect> dropMark_;
     QPersistentModelIndex draggedOver_;
     Platform::Timer expandTimer_;
+    QElapsedTimer sinceSearch_;
 };

@@ -5,6 +5,7 @@
 #include "Programming/Notes/ElementNote.h"
 
 #include <QClipboard>
+#include <QFontDatabase>
 #include <QFontDialog>
 #include <QMimeData>
 #include <QPlainTextEdit>
@@ -52,6 +53,16 @@ TEST_F(InspectorWindow, AnExchangeThatWasAddedAndNotTouchedWritesNothing)
     type(*table.findChildren<QLineEdit *>().last(), "7");
     post(EditorDelegateAboutToSave);
     EXPECT_TRUE(areEqual(valuesOf(block)["ExchangeDict"], QVariantMap{{"0", 5}, {"1", 7}}));
+}
+
+TEST_F(InspectorWindow, ANoteCanBeBoldWhereTheDesktopsFontIsAnotherNameOfAFamily)
+{
+    QApplication::setFont(QFont("Sans Serif"));
+    select({make("DelayElement")});
+    window.showContent(InfoController::Note);
+    control<QAbstractButton>("Font…").click();
+    const QString family = window.findChild<QFontDialog *>()->currentFont().family();
+    EXPECT_TRUE(QFontDatabase::styles(family).contains("Bold")) << qPrintable(family);
 }
 
 TEST_F(InspectorWindow, ANewSizeLeavesANoteItsBoldAndItalic)

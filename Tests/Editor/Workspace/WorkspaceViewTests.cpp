@@ -183,6 +183,17 @@ TEST_F(WorkspaceWindow, SelectionAndExpansionOutliveMovesDeletionAndUndo)
     EXPECT_EQ(view.currentPane().topic(), root);
 }
 
+TEST_F(WorkspaceWindow, ASpaceGoesOnWithTheTitleThatIsTyped)
+{
+    for (const char *title : {"Red One", "Red Two"})
+        add<ElementPage>(*root, title);
+    root->hierarchyDidChange();
+    settle();
+    click(row("p"));
+    QTest::keyClicks(&outline, "red t");
+    EXPECT_EQ(shapeOf(outline.selectedItems()), "Red Two");
+}
+
 TEST_F(WorkspaceWindow, ACheckBoxSwitchesItsRowOrAllSelectedOnes)
 {
     click(row("C"), Qt::ControlModifier);
