@@ -4,6 +4,7 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 
 namespace Platform
@@ -13,18 +14,20 @@ QString replaceFile(const QString &path, const QByteArray &data)
 {
     const bool isNew = !QFile::exists(path);
     QSaveFile file(path);
-    // Some disks tell that they are full only when the data has to reach them.
-    const auto reachesDisk = [&] {
-        return ::fsync(file.handle()) == 0 || (errno != ENOSPC && errno != EDQUOT && errno != EIO);
-    };
-    if (!file.open(QFile::WriteOnly))
+    if (!file.open(QFile::WriteOnly | QFile::Unbuffered))
         return file.errorString();
     // Not every file system knows of rights.
     if (isNew)
         file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
-    if (file.write(data) != data.size() || !file.flush())
-        return file.errorString();
-    if (!reachesDisk())
+    // Qt forgets the reason where a part still fitted onto the disk.
+    for (qsizetype written = 0; written < data.size();) {
+        const ssize_t count = ::write(file.handle(), data.data() + written, size_t(data.size() - written));
+        if (count < 0 && errno != EINTR)
+            return qt_error_string(errno);
+        written += std::max<ssize_t>(count, 0);
+    }
+    // Some disks tell that they are full only when the data has to reach them.
+    if (::fsync(file.handle()) != 0 && (errno == ENOSPC || errno == EDQUOT || errno == EIO))
         return qt_error_string(errno);
     return file.commit() ? QString() : file.errorString();
 }

@@ -65,7 +65,8 @@ void DeviceOutputElement::containerWasEnabled()
 void DeviceOutputElement::settingChanged(const Setting &setting)
 {
     SourceElement::settingChanged(setting);
-    settleLight();
+    if (!isIntensity()) // its panel has a button that sends what was set
+        settleLight();
 }
 
 void DeviceOutputElement::didChangeIdentity() { DeviceLights::shared().forget(*this); }

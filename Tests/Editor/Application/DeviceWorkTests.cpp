@@ -150,7 +150,7 @@ TEST_F(DeviceWork, AKeyOfTheSecondPadIsFoundByPressingItAndLightsItsLight)
 
     inspect(key, 0);
     control<QPushButton>("Capture").click();
-    EXPECT_FALSE(lights(secondPad, 6)) << "the press that is captured does not act";
+    EXPECT_TRUE(lights(secondPad, 6)) << "also in the press that is captured: a light shows how things stand";
     EXPECT_FALSE(lights(secondPad, 2));
     EXPECT_TRUE(lights(secondPad, 6));
 

@@ -210,13 +210,13 @@ TEST(LightBlockTest, ItsLightFollowsEditsAndGoesOutWithTheBlockOrTheMasterSwitch
     programming.settle("in", 1);
     EXPECT_EQ(written(), "b30601 bbffff");
 
-    ActionElement &led = programming.block("led"), &level = programming.block("level");
+    ActionElement &led = programming.block("led");
     led.doChange("OnAction", LEDElement::TurnOff);
-    level.doChange("OnRedIntensity", 0.0);
-    EXPECT_EQ(written(), "b30600 bbff4a");
+    programming.block("level").doChange("OnRedIntensity", 0.0);
+    EXPECT_EQ(written(), "b30600");
     CorvaneUndoManager::currentUndoManager()->undo();
     CorvaneUndoManager::currentUndoManager()->undo();
-    EXPECT_EQ(written(), "bbffff b30601");
+    EXPECT_EQ(written(), "b30601");
     led.doChange("Identity", QVariant::fromValue(*HIDElementIdentity::withDictionary(pad.blockFor("LED 2"))));
     EXPECT_EQ(written(), "b30600 b30701");
 
