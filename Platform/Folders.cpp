@@ -96,9 +96,15 @@ QString logs()
 QString running() { return (usesLibrary() ? userLibrary() : newerData()) + "/Running"; }
 QString inMemory(const QString &path)
 {
-    const QString folder =
-        root().isEmpty() ? formatted("/run/user/%u", unsigned(::geteuid())) : root() + "/run";
-    return QFileInfo(folder).isDir() ? folder + "/Gantrix" + path : QString();
+    const QString folder = formatted("/dev/shm/Gantrix-%u", ::geteuid());
+    const QByteArray name = QFile::encodeName(folder);
+    ::mkdir(name.constData(), 0700);
+    // Anybody may make a folder of that name there.
+    struct stat status {
+    };
+    const bool isUsers = ::lstat(name.constData(), &status) == 0 && S_ISDIR(status.st_mode) &&
+                         status.st_uid == ::geteuid() && !(status.st_mode & 077);
+    return isUsers ? folder + path : QString();
 }
 QString madeInMemory(const QString &path)
 {

@@ -24,8 +24,8 @@ QString settingsOfHost();
 QString logs();
 /// Where the programs tell each other that they run.
 QString running();
-/// What stands in for a path whose disk can't be written: one in memory, in a folder that the system makes
-/// for the user who is logged in. Empty where it makes none.
+/// What stands in for a path whose disk can't be written: one in memory, below a folder that only the user
+/// may enter. Empty where there is none.
 QString inMemory(const QString &path);
 /// The same, once the folders above it are there.
 QString madeInMemory(const QString &path);

@@ -47,18 +47,18 @@ int openFile(const QString &path, int flags)
     return ::open(QFile::encodeName(path).constData(), flags | O_CLOEXEC, 0600);
 }
 
-struct flock wholeFile(int type)
+struct flock wholeFile()
 {
     struct flock lock {
     };
-    lock.l_type = short(type);
+    lock.l_type = F_WRLCK;
     return lock;
 }
 
 /// The other process that has a lock on the file, or 0.
 qint64 holderOf(int file)
 {
-    struct flock lock = wholeFile(F_WRLCK);
+    struct flock lock = wholeFile();
     return ::fcntl(file, F_GETLK, &lock) == 0 && lock.l_type != F_UNLCK ? lock.l_pid : 0;
 }
 
@@ -71,19 +71,10 @@ bool announce(const QString &identifier)
     const std::lock_guard guard(mutex);
     int file = -1;
     QString path;
-    const auto open = [&](const QString &folder, int flags) {
+    for (const QString &folder : folders())
         if (file < 0)
-            file = openFile(path = folder + '/' + identifier, flags);
-    };
-    const QStringList places = folders();
-    for (const QString &folder : places)
-        open(folder, O_RDWR | O_CREAT);
-    struct flock lock = wholeFile(F_WRLCK);
-    // A disk that has become read-only allows only locks that several may have.
-    if (file < 0) {
-        open(places.first(), O_RDONLY);
-        lock = wholeFile(F_RDLCK);
-    }
+            file = openFile(path = folder + '/' + identifier, O_RDWR | O_CREAT);
+    const struct flock lock = wholeFile();
     if (file >= 0 && ::fcntl(file, F_SETLK, &lock) == 0) {
         // Whoever watches the folder hears that a file is opened, and looks again now that the lock is there.
         own = {path, {file, openFile(path, O_RDONLY)}};

@@ -50,7 +50,6 @@ TEST(LocalCalls, AreAnsweredWhileTheProgramRuns)
     // A place that can't be written, as on a disk that is read-only.
     const QString elsewhere = "/proc/socket";
     Folders::setRoot(folder.path());
-    ASSERT_TRUE(QDir(folder.path()).mkdir("run"));
     const LocalCallServer server(elsewhere, [](const QByteArray &) { return "from memory"; });
     std::thread caller([&] {
         EXPECT_EQ(callLocally(elsewhere, "question", 5), "from memory");

@@ -34,7 +34,6 @@ TEST(OwnPrograms, FindEachOtherAlsoWhereNothingCanBeWritten)
         } else if (disk == ReadOnlyFromTheStart) {
             ASSERT_TRUE(QDir(Folders::running()).removeRecursively());
             ASSERT_TRUE(QFile::link("/proc/version", Folders::running()));
-            ASSERT_TRUE(QDir().mkpath(folder.filePath("run")));
         }
         int changes = 0;
         const OwnPrograms::Watch watch([&] { ++changes; });

@@ -36,5 +36,7 @@ int main(int argc, char **argv)
 #endif
     Platform::SimulatedMachine simulated;
     machine = &simulated;
-    return RUN_ALL_TESTS();
+    const int result = RUN_ALL_TESTS();
+    QDir(Platform::Folders::inMemory(root.path())).removeRecursively();
+    return result;
 }

@@ -104,7 +104,7 @@ TEST_F(Palette, EveryBlockOfTheCatalogueIsDescribedAndArrivesAsItself)
             list.setCurrentRow(row);
             EXPECT_THAT(description(), HasSubstr(" building "));
             QApplication::sendPostedEvents();
-            const auto &pane = named<PaletteDescriptionView>(window, "Description");
+            auto &pane = named<PaletteDescriptionView>(window, "Description");
             EXPECT_GE(pane.height(), pane.heightForWidth(pane.width()));
             EXPECT_FALSE(item.picture(1).isNull());
             const auto first = droppedBlock(item), second = droppedBlock(item);
