@@ -70,6 +70,8 @@ bool restoreWindow(QWidget &window, const QByteArray &saved)
     return true;
 }
 
+void keepOnScreens(QWidget &window) { window.move(fittedToScreens(window.frameGeometry()).topLeft()); }
+
 void closeByKeys(QWidget &window, const QList<QKeySequence> &keys)
 {
     for (const QKeySequence &key : keys)

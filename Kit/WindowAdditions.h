@@ -20,4 +20,7 @@ void placeWindow(QWidget &window, const QRect &place);
 /// Takes the place that `QWidget::saveGeometry` has kept. Answers false where there is none for this screen.
 bool restoreWindow(QWidget &window, const QByteArray &saved);
 
+/// For a window that has grown.
+void keepOnScreens(QWidget &window);
+
 void closeByKeys(QWidget &window, const QList<QKeySequence> &keys);

@@ -17,6 +17,9 @@ HIDActivitySource::HIDActivitySource(std::shared_ptr<VXHIDDevice> device) : devi
         if (notification.sender == deviceType().get())
             post(ActivitySourceChangedNotification, this);
     });
+    // Its number, which names and new blocks show.
+    observations_.observe(HIDDeviceChangedNotification, device_.get(),
+                          [this](const Notification &) { post(ActivitySourceChangedNotification, this); });
 }
 
 void HIDActivitySource::start()

@@ -6,6 +6,7 @@
 #include "Devices/Types/KnownDevicesController.h"
 #include "Devices/UsedDevices.h"
 #include "Kit/Layout.h"
+#include "Kit/WindowAdditions.h"
 #include "Platform/Preferences.h"
 #include "Platform/PropertyLists/Values.h"
 
@@ -104,6 +105,14 @@ public:
     }
 
 private:
+    /// A pad that is plugged in may have a long name.
+    void resizeEvent(QResizeEvent *event) override
+    {
+        QDialog::resizeEvent(event);
+        if (isVisible())
+            keepOnScreens(*this);
+    }
+
     void collectEventSources()
     {
         list_->clear();

@@ -17,7 +17,8 @@ using namespace Platform;
 namespace
 {
 
-constexpr quint16 shiftKeys[] = {0x38, 0x3C};
+/// Shift and AltGr.
+constexpr quint16 keysForCharacters[] = {0x38, 0x3C, 0x3D};
 
 /// Whether the first of the records presses a key or a button that another one releases. Modifiers are held
 /// for the keys between.
@@ -214,7 +215,7 @@ double Connection::performKey(const KeyboardTask &task, QByteArrayView records, 
 {
     // Text says itself which characters it wants. With Ctrl, which a block may hold too, it makes shortcuts.
     if (task.type == TaskType::Key)
-        for (const quint16 key : shiftKeys)
+        for (const quint16 key : keysForCharacters)
             keys_.lift(key, holder);
     const bool isConsumerKey = task.type == TaskType::ConsumerKey;
     HeldKeys &held = isConsumerKey ? consumerKeys_ : keys_;
