@@ -158,6 +158,18 @@ TEST_F(Palette, FollowsDevicesThatComeAndGo)
     EXPECT_EQ(description(), "");
 }
 
+TEST_F(Palette, DrawsBlocksAnewWhenTheirPadGetsAnotherNumber)
+{
+    SimulatedHID second(testMachine(), listed(HIDModels::pad(), "Pad"));
+    Sources::attach(pad);
+    Sources::attach(second, secondPort);
+    sources().setCurrentRow(1);
+    const QImage numbered = controls().grab().toImage();
+    pad.detach();
+    testMachine().settle();
+    EXPECT_NE(controls().grab().toImage(), numbered);
+}
+
 TEST_F(Palette, ADraggedControlBecomesItsBlock)
 {
     const auto source = Sources::attach(pad);
