@@ -49,7 +49,7 @@ void DialogFocus::closed(const QDialog *dialog)
 
 void DialogFocus::follow(const QWindow *focus)
 {
-    if (!focus)
+    if (!focus || !focus->isVisible()) // a dialog may hear that it has the keyboard when it has closed
         return;
     const QPointer back = std::exchange(back_, nullptr);
     if (QDialog *dialog = dialogAbove(focus))
