@@ -29,7 +29,7 @@ FileLock::Result FileLock::take()
     int reason = errno;
     // Only network file systems want it to be open for writing.
     open(path_, O_RDONLY);
-    if (file_ < 0)
+    if (reason == EROFS)
         open(Folders::madeInMemory(path_), O_RDWR | O_CREAT);
     if (file_ >= 0) {
         if (::flock(file_, LOCK_EX | LOCK_NB) == 0)
