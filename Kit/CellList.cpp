@@ -1,6 +1,7 @@
 #include "Kit/CellList.h"
 
 #include "Basics/Localizers.h"
+#include "Kit/KeepsSelection.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
 #include "Kit/Widgets.h"
@@ -14,7 +15,7 @@
 #include <QStyledItemDelegate>
 #include <QTreeWidget>
 
-class CellList::View : public QTreeWidget
+class CellList::View : public KeepsSelection<QTreeWidget>
 {
 public:
     QPushButton *removeButton = nullptr;
@@ -45,20 +46,6 @@ private:
         return model()->index(next / count, next % count);
     }
 
-    bool edit(const QModelIndex &index, EditTrigger trigger, QEvent *event) override
-    {
-        return wasTaken_ = QTreeWidget::edit(index, trigger, event);
-    }
-
-    /// A click that a cell took is for all selected rows, so they stay selected.
-    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &index,
-                                                         const QEvent *event) const override
-    {
-        const bool isRelease = event && event->type() == QEvent::MouseButtonRelease;
-        return isRelease && wasTaken_ ? QItemSelectionModel::NoUpdate
-                                      : QTreeWidget::selectionCommand(index, event);
-    }
-
     void keyPressEvent(QKeyEvent *event) override
     {
         if (removeButton && (event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace))
@@ -66,8 +53,6 @@ private:
         else
             QTreeWidget::keyPressEvent(event);
     }
-
-    bool wasTaken_ = false;
 };
 
 class CellList::Cells : public QStyledItemDelegate

@@ -5,6 +5,7 @@
 #include "Devices/Types/ElementType.h"
 #include "Devices/Types/KnownDevicesController.h"
 #include "Devices/UsedDevices.h"
+#include "Kit/KeepsSelection.h"
 #include "Kit/Layout.h"
 #include "Kit/WindowAdditions.h"
 #include "Platform/Preferences.h"
@@ -155,7 +156,7 @@ private:
     }
 
     LiveEventsController &controller_;
-    QListWidget *const list_ = new QListWidget;
+    QListWidget *const list_ = new KeepsSelection<QListWidget>;
     SourceController::Sources eventSources_; ///< one for each row
     Observations observations_;
 };
