@@ -52,7 +52,7 @@ public:
     virtual void postPointerDistance(QPointF distance) = 0;
 
     /// Whether a key press that reaches one of our windows was posted by us. The code is the kernel's; the
-    /// time is the window system's for that event, in milliseconds, or 0 for now.
+    /// time is the window system's for that event, in milliseconds, or 0 for the present.
     virtual bool hasPressed(quint16 linuxCode, quint32 time) const = 0;
     static constexpr quint16 anyKey = 0; ///< whether some key was posted just before
     /// Once a window got it. The next press of that key may be the user's.

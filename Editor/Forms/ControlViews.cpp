@@ -140,6 +140,7 @@ public:
         if (!std::exchange(isTyping_, false))
             return;
         finished(field_->text());
+        UndoStep::begin(); // for what is typed next
         controller_.updateViews();
     }
 

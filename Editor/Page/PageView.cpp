@@ -16,10 +16,12 @@
 
 #include <QApplication>
 #include <QClipboard>
+#include <QDrag>
 #include <QMenu>
 #include <QMimeData>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QToolTip>
 
@@ -317,6 +319,7 @@ void PageView::mousePressEvent(QMouseEvent *event)
         return;
     setFocus(Qt::MouseFocusReason);
     const QPoint point = event->pos() + origin();
+    originAtPress_ = origin();
     if (isScrollingByDragging_)
         handPoint_ = point;
     else
@@ -335,6 +338,10 @@ void PageView::mouseMoveEvent(QMouseEvent *event)
     } else if (gestures_.mode() == PageMouseMode::Duplicate) {
         if (point != gestures_.mouseDownPoint())
             startDuplicationDrag();
+    } else if (gestures_.mode() == PageMouseMode::MoveElements && isDropTarget(event->globalPosition())) {
+        const QScopedValueRollback leaving(isLeaving_, true);
+        scrollTo(originAtPress_);
+        startDuplicationDrag();
     } else if (viewport()->rect().contains(pointer_)) {
         scrollTimer_.invalidate();
         gesture([&] { gestures_.mouseDragged(point, modifiers_); });
@@ -342,6 +349,17 @@ void PageView::mouseMoveEvent(QMouseEvent *event)
         autoScroll_ = {};
         scrollTimer_.start(now() + AutoScroll::interval, AutoScroll::interval, [this] { autoScroll(); });
     }
+}
+
+/// Whether another window takes drops there, as an inspector does.
+bool PageView::isDropTarget(const QPointF &place) const
+{
+    const QWidget *target = QApplication::widgetAt(place.toPoint());
+    if (!target || target->window() == window())
+        return false;
+    while (target && !target->acceptDrops())
+        target = target->parentWidget();
+    return target;
 }
 
 void PageView::autoScroll()
@@ -379,6 +397,9 @@ void PageView::startDuplicationDrag()
 
 void PageView::dragEnterEvent(QDragEnterEvent *event)
 {
+    // What was moved is in its place again. Nobody has asked for a copy.
+    if (isLeaving_)
+        return QDrag::cancel();
     const quint64 number = BlockDrag::current() ? BlockDrag::current()->number : 0;
     if (std::exchange(dropNumber_, number) != number || !number || !drop_ || !drop_->isPossible())
         drop_.emplace(editor_, *event->mimeData(), gripOfDrag());

@@ -67,6 +67,7 @@ private:
     void resizePage();
     /// Passes something on to the gestures, and redraws what they show.
     void gesture(const std::function<void()> &step);
+    bool isDropTarget(const QPointF &place) const;
     void autoScroll();
     void startDuplicationDrag();
     void setScrollingByDragging(bool isScrolling);
@@ -84,6 +85,8 @@ private:
     bool isScrollingByDragging_ = false; ///< the space bar is held
     std::optional<QPoint> handPoint_;    ///< the point of the page that the hand holds
     QPoint pointer_;                     ///< in the view, during a gesture
+    QPoint originAtPress_;
+    bool isLeaving_ = false; ///< blocks that were moved are dragged to another window
     Qt::KeyboardModifiers modifiers_;
     AutoScroll autoScroll_;
     Platform::Timer scrollTimer_;

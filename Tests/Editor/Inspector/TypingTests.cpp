@@ -84,3 +84,18 @@ TEST_F(InspectorWindow, ANewSizeLeavesANoteItsBoldAndItalic)
     dialog.accept();
     EXPECT_EQ(block->note()->attributedText(), textIn(18));
 }
+
+TEST_F(InspectorWindow, EachFinishedEntryOfAFieldIsAStepOfItsOwn)
+{
+    const Item block = make("DelayElement", {{"Interval", 1}});
+    select({block});
+    auto &field = control<QLineEdit>("Duration");
+    for (const char *entry : {"25", "34"}) {
+        type(field, entry);
+        QTest::keyClick(&field, Qt::Key_Return);
+    }
+    undoManager->undo();
+    EXPECT_EQ(valuesOf(block)["Interval"].toDouble(), 25);
+    undoManager->undo();
+    EXPECT_EQ(valuesOf(block)["Interval"].toDouble(), 1);
+}

@@ -67,6 +67,21 @@ struct PageOnScreen : testing::Test, EditedPage {
     PageView view;
 };
 
+TEST_F(PageOnScreen, ABlockCanBeDraggedToAnotherWindowWhichLeavesItInItsPlace)
+{
+    QWidget other;
+    other.setAcceptDrops(true);
+    other.setGeometry(view.x(), view.frameGeometry().bottom() + 50, 200, 200);
+    other.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&other));
+    const QPointF place = block("fed").locationInWorkspace();
+    press(bodyOf("fed"));
+    move({300, 400});
+    move(view.viewport()->mapFromGlobal(other.geometry().center()) + view.editor().visibleRect.topLeft());
+    release();
+    EXPECT_EQ(block("fed").locationInWorkspace(), place);
+}
+
 TEST_F(PageOnScreen, LeavesNoTraces)
 {
     const std::vector<std::pair<const char *, std::function<void()>>> steps{
