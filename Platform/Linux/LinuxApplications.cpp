@@ -47,7 +47,7 @@ public:
     using Changed = std::function<void(const Applications &, const Application &inFront)>;
     explicit Watcher(Changed changed);
 
-    /// Of programs that started after that moment it tells only the next time.
+    /// Of programs that started at that moment or later it tells only the next time.
     void read(qint64 lastTick = std::numeric_limits<qint64>::max());
     /// Looks for programs without windows while the interest lives.
     void lookWhileAlive(const std::weak_ptr<void> &interest);
@@ -224,7 +224,7 @@ void LinuxApplications::Watcher::read(qint64 lastTick)
     std::erase_if(ends_, [&](const auto &end) { return hasEnded(end.first); });
     for (auto &[window, application] : shown_)
         application = nullptr;
-    std::erase_if(processes, [=](const LinuxProcess &process) { return process.startTick > lastTick; });
+    std::erase_if(processes, [=](const LinuxProcess &process) { return process.startTick >= lastTick; });
     all_ = programs_.applicationsOf(processes, shown_);
     tell();
 }

@@ -192,6 +192,13 @@ protected:
     /// All of the text field that has the keyboard in that window, by way of the clipboard.
     QString textIn(const Shown &window) const
     {
+        // What blocks type would replace the text that is selected below.
+        QImage before;
+        waitFor([&] {
+            QThread::msleep(200);
+            const QImage now = picture().copy(window.frame);
+            return std::exchange(before, now) == now;
+        });
         focus(window);
         press({XK_Control_L, XK_a});
         press({XK_Control_L, XK_c});
