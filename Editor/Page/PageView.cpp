@@ -21,7 +21,7 @@
 #include <QMimeData>
 #include <QMouseEvent>
 #include <QPainter>
-#include <QScopedValueRollback>
+#include <QPointer>
 #include <QScrollBar>
 #include <QToolTip>
 
@@ -339,9 +339,12 @@ void PageView::mouseMoveEvent(QMouseEvent *event)
         if (point != gestures_.mouseDownPoint())
             startDuplicationDrag();
     } else if (gestures_.mode() == PageMouseMode::MoveElements && isDropTarget(event->globalPosition())) {
-        const QScopedValueRollback leaving(isLeaving_, true);
+        const QPointer self(this); // the page may be left during the drag
+        isLeaving_ = true;
         scrollTo(originAtPress_);
         startDuplicationDrag();
+        if (self)
+            isLeaving_ = false;
     } else if (viewport()->rect().contains(pointer_)) {
         scrollTimer_.invalidate();
         gesture([&] { gestures_.mouseDragged(point, modifiers_); });
