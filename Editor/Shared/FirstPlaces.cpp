@@ -13,15 +13,19 @@ namespace
 constexpr QSize mainSize{1080, 788}, paletteSize{256, 640};
 constexpr int inspectorHeight = 450;
 constexpr int usualMain = 800, narrowestMain = 740, narrowestPalette = 208, gap = 12, titleBar = 36;
+constexpr int leastUseful = 580; ///< with less no two blocks fit side by side in the main window
 constexpr int lowestPalette = 296, heightForCapture = 386; ///< the button at the foot of a device's panel
 
 int widthOfInspector() { return Layout::forFont(Layout::inspectorWidth); }
 
 int oneColumn() { return gap + widthOfInspector(); }
 
+/// Whether palette and inspector stand one above the other. A low screen rather has a narrow main window.
 bool isNarrow(const QRect &room)
 {
-    return room.width() < narrowestMain + oneColumn() + gap + narrowestPalette + gap;
+    const bool isLow = room.height() < lowestPalette + heightForCapture + 2 * titleBar;
+    const int free = room.width() - oneColumn() - gap - narrowestPalette - gap;
+    return free < (isLow ? leastUseful : narrowestMain);
 }
 
 int widthOfPalette(const QRect &room)
@@ -52,10 +56,8 @@ int heightOfUpper(const QRect &room)
 
 QRect mainWindow(const QRect &room)
 {
-    // With less than this no two blocks fit side by side, and it is better to be covered in part.
-    constexpr int leastUseful = 640;
     const int free = room.width() - widthOfTools(room);
-    const int width = free < leastUseful ? room.width() * 9 / 10 : free;
+    const int width = free < leastUseful ? room.width() * 9 / 10 : free; // better covered in part
     const QSize size = mainSize.boundedTo({width, room.height() * 9 / 10});
     return {room.topLeft() + QPoint((width - size.width()) / 2, (room.height() - size.height()) / 3), size};
 }

@@ -18,9 +18,12 @@ constexpr QPoint offsetOfNextWindow{20, 20};
 
 std::vector<ToolWindow *> fromBackToFront;
 
+/// Sway puts each floating window in the middle, whatever it asks for, but sets others side by side.
+bool isTiled() { return qEnvironmentVariableIsSet("SWAYSOCK"); }
+
 } // namespace
 
-ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, Qt::Tool)
+ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, isTiled() ? Qt::Window : Qt::Tool)
 {
     setAttribute(Qt::WA_DeleteOnClose);
     closeByKeys(*this, {QKeySequence::Close});
@@ -28,7 +31,7 @@ ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, Qt::Tool)
         // Shown again, it would cover a dialog of its own, and neither would seem to take a click.
         const bool hasDialog = std::ranges::any_of(findChildren<QDialog *>(), &QWidget::isVisible);
         // Under Wayland a window that is shown again lands in the middle and takes the keyboard.
-        const bool canComeBack = !QApplication::platformName().startsWith("wayland");
+        const bool canComeBack = !isTiled() && !QApplication::platformName().startsWith("wayland");
         if (!isVisible() || !canComeBack || !hidesOnDeactivate() || hasDialog)
             return;
         placeWhileHidden_ = pos();

@@ -132,7 +132,7 @@ TEST_F(ToolWindowKeys, MayBeInTheOutlineWhenThePictureOfThePageIsCopied)
 TEST(FirstPlaces, AreOnTheScreenAndApart)
 {
     for (const QSize size :
-         {QSize(960, 540), {1024, 768}, {1280, 720}, {1366, 768}, {1600, 900}, {2560, 1440}}) {
+         {QSize(960, 540), {1024, 768}, {1097, 617}, {1232, 720}, {1280, 720}, {1600, 900}, {2560, 1440}}) {
         const QRect room({50, 30}, size);
         const auto framed = [](const QRect &place) { return place.adjusted(0, 0, 2, 30); };
         const QRect main = framed(FirstPlaces::mainWindow(room));
@@ -140,6 +140,8 @@ TEST(FirstPlaces, AreOnTheScreenAndApart)
         const QRect palette = framed(FirstPlaces::palette(room, main));
         EXPECT_TRUE(room.contains(main | inspector | palette)) << size.width();
         EXPECT_FALSE(inspector.intersects(palette) || main.intersects(inspector | palette)) << size.width();
+        constexpr int footOfCapture = 380;
+        EXPECT_TRUE(size.height() < 600 || inspector.height() - 30 > footOfCapture) << size.width();
     }
 }
 
