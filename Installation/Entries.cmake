@@ -19,3 +19,18 @@ file(INSTALL "${scratch}/GantrixHelper.desktop" DESTINATION "${autostart}")
 
 include("${CMAKE_CURRENT_LIST_DIR}/Databases.cmake")
 update_databases("${CMAKE_INSTALL_PREFIX}/share")
+
+# CMake's list names the last install only. What earlier ones put elsewhere, or had more, is to be removed with it too.
+# Either list may be root's, in a folder of the user's.
+set(earlier "${scratch}/earlier_installs.txt")
+set(installed "")
+foreach(list IN ITEMS "${earlier}" "${scratch}/../install_manifest.txt")
+    if(EXISTS "${list}")
+        file(STRINGS "${list}" files)
+        list(APPEND installed ${files})
+        file(REMOVE "${list}")
+    endif()
+endforeach()
+list(REMOVE_DUPLICATES installed)
+list(JOIN installed "\n" installed)
+file(WRITE "${earlier}" "${installed}\n")

@@ -29,7 +29,8 @@ TEST_F(WholeEditor, RunsWhereItIsInstalledAndWritesOnlyToTheDesktopsFolders)
 {
     const QString root = Folders::users() + "/installed", prefix = root + "/opt/a b";
     qputenv("DESTDIR", root.toUtf8());
-    ASSERT_TRUE(Program(cmakeProgram, {"--install", buildFolder, "--prefix", "/opt/a b"}).endsWell());
+    for (const QString place : {"/earlier", "/opt/a b"})
+        ASSERT_TRUE(Program(cmakeProgram, {"--install", buildFolder, "--prefix", place}).endsWell());
 
     const QString entry = prefix + "/share/applications/Gantrix.desktop";
     const QString autostart = root + "/etc/xdg/autostart/GantrixHelper.desktop";
@@ -74,7 +75,8 @@ TEST_F(WholeEditor, RunsWhereItIsInstalledAndWritesOnlyToTheDesktopsFolders)
 
     ASSERT_TRUE(Program(cmakeProgram, {"--build", buildFolder, "--target", "uninstall"}).endsWell());
     EXPECT_FALSE(QDirIterator(root, QDir::Files, QDirIterator::Subdirectories).hasNext());
-    EXPECT_FALSE(QFile::exists(prefix + "/share/gantrix") || QFile::exists(prefix + "/lib/gantrix"));
+    for (const QString &place : {root + "/earlier", prefix})
+        EXPECT_FALSE(QFile::exists(place + "/share/gantrix") || QFile::exists(place + "/lib/gantrix"));
 }
 
 } // namespace
