@@ -45,7 +45,8 @@ void SentPresses::remove(quint16 linuxCode, quint32 time)
 /// is read.
 const SentPresses::Press *SentPresses::find(quint16 linuxCode, quint32 time) const
 {
-    constexpr qint64 longestWay = 500;      // to the window system
+    // To the window system. A request for a menu has no stamp, and may wait for a busy window.
+    const qint64 longestWay = time || linuxCode == Desktop::anyKey ? 500 : 5000;
     constexpr qint64 coarseClock = 20;      // which some of them read
     constexpr quint32 oldestEvent = 60'000; // beyond that, the stamp is of another clock
     const qint64 present = steadyMilliseconds();
