@@ -74,7 +74,13 @@ struct Program : QProcess {
     bool endsWell() { return waitForFinished(patience) && exitStatus() == NormalExit && exitCode() == 0; }
 };
 
-/// Sits at the X server. There is no window manager, so the keyboard is given to windows by hand.
+/// Ends with the X server, and its bus, where one finds its settings, with it.
+struct WindowManager : Program {
+    explicit WindowManager(const QString &name) : Program("dbus-run-session", {"--", name}) {}
+    ~WindowManager() override { waitForFinished(); }
+};
+
+/// Sits at the X server, where a window manager decides who has the keyboard.
 class WholeEditor : public testing::Test
 {
 protected:
@@ -90,6 +96,8 @@ protected:
         ASSERT_TRUE(display_);
         XSetErrorHandler([](Display *, XErrorEvent *) { return 0; }); // windows go while they are asked about
         makeApplicationSupportFolder();
+        windowManager_.emplace(qEnvironmentVariable("WINDOW_MANAGER", "openbox"));
+        AWAIT(!property(DefaultRootWindow(display_), "_NET_SUPPORTING_WM_CHECK").isEmpty());
     }
     void TearDown() override
     {
@@ -128,21 +136,36 @@ protected:
         return pages;
     }
 
-    /// Menus, or else the other windows, from the back to the front.
+    /// Menus, or else the other windows without their title bars, the latest last. How they are stacked is
+    /// known only when the window manager is done.
     std::vector<Shown> shown(bool menus = false) const
     {
-        Window root = 0, parent = 0, *children = nullptr;
-        unsigned count = 0;
-        XQueryTree(display_, DefaultRootWindow(display_), &root, &parent, &children, &count);
         std::vector<Shown> windows;
-        for (const Window id : std::span(children, count)) {
+        for (const Window outer : childrenOf(DefaultRootWindow(display_))) {
+            std::vector<Window> candidates = childrenOf(outer);
+            candidates.insert(candidates.begin(), outer);
+            const auto id = std::ranges::find_if(
+                candidates, [this](Window each) { return !property(each, "WM_CLASS").isEmpty(); });
+            constexpr int leastWidth = 20; // window managers keep smaller ones for themselves
             XWindowAttributes it;
-            if (XGetWindowAttributes(display_, id, &it) && it.map_state == IsViewable && it.width > 1 &&
-                bool(it.override_redirect) == menus)
-                windows.push_back({id, QRect(it.x, it.y, it.width, it.height)});
+            if (id == candidates.end() || !XGetWindowAttributes(display_, *id, &it) ||
+                it.map_state != IsViewable || it.width < leastWidth || bool(it.override_redirect) != menus)
+                continue;
+            QPoint corner;
+            Window child = 0;
+            XTranslateCoordinates(display_, *id, it.root, 0, 0, &corner.rx(), &corner.ry(), &child);
+            windows.push_back({*id, QRect(corner, QSize(it.width, it.height))});
         }
-        XFree(children);
+        std::ranges::sort(windows, {}, &Shown::id);
         return windows;
+    }
+
+    /// The one that opened last, once there are so many. The windows may look different a moment later.
+    Shown latestOf(size_t count) const
+    {
+        std::vector<Shown> windows;
+        EXPECT_TRUE(waitFor([&] { return (windows = shown()).size() == count; })) << count << " windows";
+        return windows.empty() ? Shown() : windows.back();
     }
 
     QString titleOf(const Shown &window) const
@@ -155,12 +178,25 @@ protected:
         return title;
     }
 
+    bool hasKeyboard(const Shown &window) const
+    {
+        Window focus = 0;
+        int revertsTo = 0;
+        XGetInputFocus(display_, &focus, &revertsTo);
+        return focus == window.id;
+    }
+    /// As a click in the desktop's list of windows does.
     void focus(const Shown &window) const
     {
-        XSetInputFocus(display_, window.id, RevertToParent, CurrentTime);
-        XSync(display_, False);
+        askWindowManager("_NET_ACTIVE_WINDOW", window);
+        AWAIT(hasKeyboard(window));
     }
-    void focusFrontWindow() const { focus(shown().back()); }
+    void focusOtherProgram() const
+    {
+        const Window window = XCreateSimpleWindow(display_, DefaultRootWindow(display_), 0, 0, 9, 9, 0, 0, 0);
+        XMapWindow(display_, window);
+        focus({window, {}});
+    }
 
     void startEditor(const QStringList &arguments = {}, const char *program = editorProgram)
     {
@@ -169,8 +205,11 @@ protected:
         const QStringList withoutToolWindows{"-EditorDelegate_PaletteWindowState", "none",
                                              "-EditorDelegate_InspectorWindowState", "none"};
         editor.emplace(program, arguments + withoutToolWindows + logToTest);
-        AWAIT(shown().size() == 1 && shown()[0].frame.width() > 800); // the splash is narrow
-        focusFrontWindow();
+        const auto hasStarted = [this] {
+            const Shown window = latestOf(1);
+            return window.frame.width() > 800 && hasKeyboard(window); // the splash is narrow
+        };
+        AWAIT(hasStarted());
     }
 
     /// The last key is pressed while the others are held.
@@ -203,19 +242,11 @@ protected:
         press({XK_Control_L, XK_a});
         press({XK_Control_L, XK_c});
         const Window taker = XCreateSimpleWindow(display_, DefaultRootWindow(display_), 0, 0, 1, 1, 0, 0, 0);
-        const Atom clipboard = XInternAtom(display_, "CLIPBOARD", False);
-        XConvertSelection(display_, clipboard, XInternAtom(display_, "UTF8_STRING", False), clipboard, taker,
-                          CurrentTime);
+        const Atom clipboard = atom("CLIPBOARD");
+        XConvertSelection(display_, clipboard, atom("UTF8_STRING"), clipboard, taker, CurrentTime);
         XEvent event;
         waitFor([&] { return XCheckTypedWindowEvent(display_, taker, SelectionNotify, &event); });
-        Atom type = 0;
-        int format = 0;
-        unsigned long length = 0, left = 0;
-        unsigned char *bytes = nullptr;
-        XGetWindowProperty(display_, taker, clipboard, 0, 1 << 16, True, AnyPropertyType, &type, &format,
-                           &length, &left, &bytes);
-        const QString text = QString::fromUtf8(reinterpret_cast<char *>(bytes), qsizetype(length));
-        XFree(bytes);
+        const QString text = QString::fromUtf8(property(taker, "CLIPBOARD"));
         XDestroyWindow(display_, taker);
         return text;
     }
@@ -238,7 +269,8 @@ protected:
     {
         moveMouse(place);
         XTestFakeButtonEvent(display_, button, isDown, 0);
-        XSync(display_, False);
+        // Window managers hold a click back until they have seen it, but no keys.
+        ASSERT_TRUE(waitFor([&] { return isButtonDown(button) == isDown; }));
     }
 
     void click(const QPoint &place, unsigned button = Button1) const
@@ -262,17 +294,7 @@ protected:
     }
 
     /// As the button in the title bar does.
-    void closeMainWindow() const
-    {
-        XEvent event{};
-        event.xclient.type = ClientMessage;
-        event.xclient.window = shown().front().id;
-        event.xclient.message_type = XInternAtom(display_, "WM_PROTOCOLS", False);
-        event.xclient.format = 32;
-        event.xclient.data.l[0] = long(XInternAtom(display_, "WM_DELETE_WINDOW", False));
-        XSendEvent(display_, event.xclient.window, False, 0, &event);
-        XSync(display_, False);
-    }
+    void closeMainWindow() const { askWindowManager("_NET_CLOSE_WINDOW", shown().front()); }
 
     QImage picture() const
     {
@@ -318,8 +340,7 @@ protected:
         AWAIT(outputOfDeviceBlock());
         click(*outputOfDeviceBlock() + QPoint(50, 190));
         press({XK_Control_L, XK_i});
-        AWAIT(shown().size() == 2);
-        const Shown inspector = shown().back();
+        const Shown inspector = latestOf(2);
         const QPoint field = inspector.frame.topLeft() + QPoint(200, 240);
         AWAIT(picture().pixelColor(field) == Qt::white);
         focus(inspector);
@@ -329,9 +350,65 @@ protected:
     std::optional<Program> editor;
 
 private:
+    Atom atom(const char *name) const { return XInternAtom(display_, name, False); }
+
+    /// Its text; of any other kind only whether there is one.
+    QByteArray property(Window window, const char *name) const
+    {
+        Atom type = 0;
+        int format = 0;
+        unsigned long length = 0, left = 0;
+        unsigned char *data = nullptr;
+        XGetWindowProperty(display_, window, atom(name), 0, 1 << 16, False, AnyPropertyType, &type, &format,
+                           &length, &left, &data);
+        const QByteArray text(reinterpret_cast<char *>(data), qsizetype(length));
+        XFree(data);
+        return text;
+    }
+
+    std::vector<Window> childrenOf(Window window) const
+    {
+        Window root = 0, parent = 0, *children = nullptr;
+        unsigned count = 0;
+        if (!XQueryTree(display_, window, &root, &parent, &children, &count))
+            return {};
+        const std::vector<Window> windows(children, children + count);
+        XFree(children);
+        return windows;
+    }
+
+    void askWindowManager(const char *request, const Shown &window) const
+    {
+        constexpr long byUser = 2;
+        XEvent event{};
+        event.xclient.type = ClientMessage;
+        event.xclient.window = window.id;
+        event.xclient.message_type = atom(request);
+        event.xclient.format = 32;
+        event.xclient.data.l[0] = byUser;
+        XSendEvent(display_, DefaultRootWindow(display_), False,
+                   SubstructureNotifyMask | SubstructureRedirectMask, &event);
+        XSync(display_, False);
+    }
+
+    bool isButtonDown(unsigned button) const
+    {
+        Window root = 0, child = 0;
+        int x = 0, y = 0;
+        unsigned state = 0;
+        XQueryPointer(display_, DefaultRootWindow(display_), &root, &child, &x, &y, &x, &y, &state);
+        return state & Button1Mask << (button - Button1);
+    }
+
+    std::optional<WindowManager> windowManager_;
     XServer server_{{"-screen", "0", "1536x1024x24"}}; ///< with room for the page beside the tool windows
     Display *display_ = nullptr;
     std::shared_ptr<RootGroup> stored_;
+};
+
+/// For tests that depend on who has the keyboard: ctest runs them under each window manager.
+class WholeEditorFocus : public WholeEditor
+{
 };
 
 inline bool looksAlike(const QImage &one, const QImage &other)

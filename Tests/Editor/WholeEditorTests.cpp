@@ -2,7 +2,7 @@
 
 #include "Editor/WholeEditor.h"
 
-TEST_F(WholeEditor, AUserBuildsAPageTriesItAndFindsItAgain)
+TEST_F(WholeEditorFocus, AUserBuildsAPageTriesItAndFindsItAgain)
 {
     storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"");
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
@@ -40,18 +40,15 @@ TEST_F(WholeEditor, AUserBuildsAPageTriesItAndFindsItAgain)
                (looksAlike(value(2), value(0)) ? "NOT" : "");
     };
     press({XK_Control_L, XK_q}); // the wires are not saved yet
-    AWAIT(shown().size() == 2);
-    focusFrontWindow();
+    AWAIT(hasKeyboard(latestOf(2)));
     press({XK_Escape});
-    AWAIT(shown().size() == 1);
-    focusFrontWindow();
+    AWAIT(hasKeyboard(latestOf(1)));
     AWAIT(blocksShowingOff() == "Toggle");
     press({XK_1});
     AWAIT(blocksShowingOff() == "NOT");
 
     closeMainWindow();
-    AWAIT(shown().size() == 2);
-    focusFrontWindow();
+    AWAIT(hasKeyboard(latestOf(2)));
     press({XK_Return});
     ASSERT_TRUE(editor->endsWell());
 
@@ -66,7 +63,7 @@ TEST_F(WholeEditor, AUserBuildsAPageTriesItAndFindsItAgain)
     EXPECT_TRUE(editor->endsWell());
 }
 
-TEST_F(WholeEditor, ADelayIsDraggedFromThePaletteAndSetInTheInspectorAloneAndWithOthers)
+TEST_F(WholeEditorFocus, ADelayIsDraggedFromThePaletteAndSetInTheInspectorAloneAndWithOthers)
 {
     storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"\n"
                      "block a Delay Duration=2 Location=\"{100, 240}\"\n"
@@ -77,8 +74,7 @@ TEST_F(WholeEditor, ADelayIsDraggedFromThePaletteAndSetInTheInspectorAloneAndWit
     const QPoint buttonOutput = *outputOfDeviceBlock(), target = buttonOutput + QPoint(0, 15);
 
     press({XK_Control_L, XK_7}); // Timers
-    AWAIT(shown().size() == 2);
-    const QRect palette = shown().back().frame;
+    const QRect palette = latestOf(2).frame;
     const QPoint delay(palette.center().x(), palette.top() + 140);
     AWAIT(picture().pixelColor(delay + QPoint(70, 0)).hsvSaturation() > 50);
     mouse(delay, Button1, true);
@@ -111,8 +107,7 @@ TEST_F(WholeEditor, ADelayIsDraggedFromThePaletteAndSetInTheInspectorAloneAndWit
     const QString afterDrop = savedDurations();
 
     press({XK_Control_L, XK_i});
-    AWAIT(shown().size() == 3);
-    const Shown inspector = shown().back();
+    const Shown inspector = latestOf(3);
     const QPoint field = inspector.frame.topLeft() + QPoint(110, 92);
     const auto typeDuration = [&](std::initializer_list<KeySym> keys) {
         AWAIT(picture().pixelColor(field) == Qt::white);
@@ -235,8 +230,7 @@ TEST_F(WholeEditor, RunsOnceAndStartsAndStopsTheHelper)
 
     press({XK_Control_L, XK_n});
     press({XK_Control_L, XK_q});
-    AWAIT(shown().size() == 2);
-    focusFrontWindow();
+    AWAIT(hasKeyboard(latestOf(2)));
     press({XK_Alt_L, XK_d}); // Don't Save
     EXPECT_TRUE(editor->endsWell());
     EXPECT_EQ(storedPages().size(), 1u);

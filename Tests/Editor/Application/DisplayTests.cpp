@@ -24,7 +24,7 @@ TEST_F(WholeEditor, KeepsUnsavedWorkWhenItIsEndedOrLosesItsDisplay)
     }
 }
 
-TEST_F(WholeEditor, HasTheKeyboardToItselfWhileItWaitsForAKey)
+TEST_F(WholeEditorFocus, HasTheKeyboardToItselfWhileItWaitsForAKey)
 {
     storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"");
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
@@ -34,10 +34,12 @@ TEST_F(WholeEditor, HasTheKeyboardToItselfWhileItWaitsForAKey)
     const QPoint place = *outputOfDeviceBlock() + QPoint(0, 140);
     press({XK_Control_L, XK_i});
     AWAIT(shown().size() == 2);
+    const QColor page = picture().pixelColor(place);
     click(place, Button3);
     ASSERT_NO_FATAL_FAILURE(choose({1, 1, 1})); // Add Building Block, Output, Single Key
+    AWAIT(picture().pixelColor(place) != page); // until then the menu may have the keyboard
 
-    // As a window manager tries to when Alt+Tab is pressed.
+    // As the window manager does when Alt+Tab is pressed.
     const std::unique_ptr<Display, decltype(&XCloseDisplay)> own(XOpenDisplay(nullptr), XCloseDisplay);
     const auto isTaken = [&] {
         XGrabServer(own.get());
@@ -50,7 +52,12 @@ TEST_F(WholeEditor, HasTheKeyboardToItselfWhileItWaitsForAKey)
     };
     AWAIT(isTaken());
     press({XK_Alt_L, XK_Tab});
-    AWAIT(!isTaken());
+    const auto savedKeys = [&] {
+        press({XK_Control_L, XK_s});
+        const auto blocks = storedPages().front()->elements();
+        return blocks.size() == 2 ? blocks.back()->dictRepresentation()["True Keys"].toList().size() : 0;
+    };
+    AWAIT(savedKeys() == 2);
 }
 
 TEST_F(WholeEditor, PlacesItsWindowsThroughTheXServerOfAWaylandSession)

@@ -40,8 +40,13 @@ end)");
     };
     const auto agree = [&](int copies) {
         AWAIT(shown().size() == 2 && shown().front().frame.width() > 800);
-        const Shown question = shown().back();
-        AWAIT((focus(question), press({XK_Return}), shown().size() == 1)); // once the file is read
+        const Shown question = latestOf(2);
+        const auto isAnswered = [&] { // once the file is read
+            if (hasKeyboard(question))
+                press({XK_Return});
+            return shown().size() == 1;
+        };
+        AWAIT(isAnswered());
         AWAIT(savedCopies() == copies);
     };
     editor.emplace(editorProgram,
@@ -61,8 +66,7 @@ end)");
 
     for (const int row : {3, 1})
         click(shown().front().frame.topLeft() + QPoint(205, 73 + 26 * row)); // the groups' check boxes
-    AWAIT(shown().size() == 2);
-    const Shown output = shown().back();
+    const Shown output = latestOf(2);
     AWAIT(textIn(output).count("(Stick appears)") == 2);
     const auto cameTwice = [&](const char *text) { return textIn(output).count(text) == 2; };
     press({XK_5});

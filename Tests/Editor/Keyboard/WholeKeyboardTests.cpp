@@ -17,8 +17,7 @@ TEST_F(WholeEditor, AShortcutIsDraggedFromTheKeystrokesPaletteOntoAPageInEachLay
         const QPoint target = *outputOfDeviceBlock() + QPoint(0, 15);
 
         press({XK_Control_L, XK_k});
-        AWAIT(shown().size() == 2);
-        const QRect palette = shown().back().frame;
+        const QRect palette = latestOf(2).frame;
         const QPoint keyS =
             palette.topLeft() + QPoint(74, 81) * palette.width() / KeySource::basicSize.width();
         hold(XK_Control_L, true);

@@ -21,7 +21,7 @@ QString programForTrigger()
 
 } // namespace
 
-TEST_F(WholeEditor, WhatBlocksTypeIsInTheOutputWindowAndDoesNotActOnThePage)
+TEST_F(WholeEditorFocus, WhatBlocksTypeIsInTheOutputWindowAndDoesNotActOnThePage)
 {
     // This X server has no devices, so it is a program's start that sets the blocks off.
     const QString path = programForTrigger();
@@ -39,15 +39,14 @@ wire runs>keys>text)")
     press({XK_Control_L, XK_a});
 
     const Program trigger(path, {"120"});
-    AWAIT(shown().size() == 2);
-    const Shown output = shown().back();
+    const Shown output = latestOf(2);
     AWAIT(textIn(output) == "Hello,\nWorld 12!");
     EXPECT_TRUE(shown(true).empty());
     closeMainWindow(); // which would ask if anything had changed
     EXPECT_TRUE(editor->endsWell());
 }
 
-TEST_F(WholeEditor, WhatTheUserTypesMeanwhileStaysInTheField)
+TEST_F(WholeEditorFocus, WhatTheUserTypesMeanwhileStaysInTheField)
 {
     const QString path = programForTrigger();
     keepOutput();
@@ -60,7 +59,7 @@ wire runs>text)")
                          .arg(path));
     ASSERT_NO_FATAL_FAILURE(startEditor());
     ASSERT_NO_FATAL_FAILURE(clickIntoScript());
-    const Shown inspector = shown().back();
+    const Shown inspector = latestOf(2);
 
     const Program trigger(path, {"120"});
     AWAIT(shown().size() == 3);
@@ -83,7 +82,7 @@ wire runs>text)")
     AWAIT(hasAboutTwenty(textIn(inspector)));
 }
 
-TEST_F(WholeEditor, TheKeysOfTheTopRowHoldTheButtonsOfTheSimulatedPad)
+TEST_F(WholeEditorFocus, TheKeysOfTheTopRowHoldTheButtonsOfTheSimulatedPad)
 {
     keepOutput();
     storeProgramming(R"(page Keys
@@ -95,7 +94,7 @@ wire key>text
 wire other>copy)");
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
     AWAIT((press({XK_2}), shown().size() == 2)); // the pad may not be there yet
-    const Shown output = shown().back();
+    const Shown output = latestOf(2);
     AWAIT(textIn(output).startsWith("(Ctrl+C)"));
 
     // Reading the text selects it, but what follows comes behind it.
@@ -107,7 +106,7 @@ wire other>copy)");
     hold(XK_8, true);
     AWAIT(textIn(output).endsWith("updown\n"));
     const QImage before = picture().copy(output.frame);
-    focus({None, {}});
+    focusOtherProgram();
     hold(XK_8, false); // which the editor doesn't hear
     AWAIT(picture().copy(output.frame) != before);
     AWAIT(textIn(output).endsWith("updown\nup"));
