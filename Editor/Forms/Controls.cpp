@@ -14,11 +14,13 @@ std::optional<double> numberFromText(const QString &text, Number format)
 {
     if (format == Number::ElementValue)
         return CorvaneElement::elementValueFromString(text);
+    const bool isInteger = format == Number::Integer || format == Number::Count;
+    const bool isSigned = format != Number::Hundredths && format != Number::Time && format != Number::Count;
     const auto number = typedNumber(text);
-    if (!number || (format == Number::Count && *number < 0))
+    if (!number || (!isSigned && *number < 0) || (isInteger && *number != std::trunc(*number)))
         return {};
-    if (format == Number::Integer || format == Number::Count)
-        return std::clamp<double>(std::trunc(*number), -INT32_MAX, INT32_MAX);
+    if (isInteger)
+        return std::clamp<double>(*number, -INT32_MAX, INT32_MAX);
     return format == Number::Hundredths ? TimingElement::roundedTimingValue(*number) : number;
 }
 
@@ -28,7 +30,7 @@ QString textFromNumber(double number, Number format, QLocale::NumberOptions opti
         return TimingElement::secondsText(number);
     QLocale locale;
     locale.setNumberOptions(options);
-    const double scale = format == Number::Decimal ? 10000 : 1;
+    const double scale = format == Number::Decimal || format == Number::Time ? 10000 : 1;
     // Adding 0 takes the sign from a negative zero.
     return locale.toString(std::round(number * scale) / scale + 0.0, 'f', QLocale::FloatingPointShortest);
 }

@@ -28,7 +28,8 @@ QVariant stored(Enum value)
 
 /// How a typed text becomes a number, and a number a text.
 enum class Number {
-    Hundredths,   ///< times and rates, rounded to 0.01
+    Hundredths,   ///< times and rates, which are never negative, rounded to 0.01
+    Time,         ///< the same, as typed
     Decimal,      ///< as typed; at most four decimals are shown
     Whole,        ///< as typed; no decimals are shown
     ElementValue, ///< rounded, and kept within ±65535

@@ -51,7 +51,7 @@ std::vector<Panel> timingPanels()
            "The output will remain ON for this amount of time after the input turns OFF"}}},
         {"PulsePropertiesController",
          {"PulseElement"},
-         {{"Duration", "PulseWidth", NumberField{Number::Decimal, "s"},
+         {{"Duration", "PulseWidth", NumberField{Number::Time, "s"},
            "The output will remain ON for this amount of time after the input turns ON"},
           {"Trigger", "PulseAll",
            RadioButtons{
