@@ -11,7 +11,6 @@
 
 #include <QApplication>
 #include <QDeadlineTimer>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QPainter>
 #include <QProgressBar>
@@ -67,6 +66,7 @@ GXAboutWindow::GXAboutWindow(QWidget *mainWindow) : QWidget(mainWindow, Qt::Tool
 {
     setWindowTitle(localized("About Gantrix"));
     layOutAboutContents(this);
+    closeByKeys(*this, {QKeySequence::Close, Qt::Key_Escape});
 }
 
 void GXAboutWindow::present()
@@ -81,14 +81,10 @@ void GXAboutWindow::present()
 
 bool GXAboutWindow::event(QEvent *event)
 {
-    const bool isEscape =
-        event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape;
     if (event->type() == QEvent::Show)
         connect(windowHandle(), &QWindow::activeChanged, this, &GXAboutWindow::hideUnlessActive,
                 Qt::UniqueConnection);
-    if (isEscape)
-        hide();
-    return isEscape || QWidget::event(event);
+    return QWidget::event(event);
 }
 
 void GXAboutWindow::hideUnlessActive()

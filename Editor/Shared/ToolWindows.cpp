@@ -104,8 +104,14 @@ ToolWindowList::ToolWindowList(const QString &defaultsKey, Factory make)
     : defaultsKey_(defaultsKey), make_(std::move(make))
 {
     const QVariant stored = Platform::UserDefaults::value(defaultsKey_);
-    for (const QVariant &state : Platform::isArray(stored) ? stored.toList() : QVariantList())
-        add(windows_.size())->restoreWindowState(state.toMap());
+    for (const QVariant &state : Platform::isArray(stored) ? stored.toList() : QVariantList()) {
+        ToolWindow *window = add(windows_.size());
+        window->restoreWindowState(state.toMap());
+        // From a larger screen all come back to one place, where each would hide the next.
+        if (std::ranges::count(windows_, window->pos(), &QWidget::pos) > 1)
+            placeWindow(*window,
+                        {window->pos() + int(windows_.size() - 1) * offsetOfNextWindow, window->size()});
+    }
     if (!stored.isValid())
         add(0)->acquireLegacyWindowState();
     // The first ends up in front. The keyboard stays with the main window.

@@ -301,17 +301,18 @@ TEST_F(Editor, TheStatusBarFollowsTheHelper)
     EXPECT_EQ(status(1001).status(), VXStatusBarItem::Red);
 }
 
-TEST_F(Editor, TheAboutWindowGoesWithEscapeAndWhenItIsLeft)
+TEST_F(Editor, TheAboutWindowGoesByKeysAndWhenItIsLeft)
 {
-    for (const bool withEscape : {true, false}) {
+    const std::function<void(QWidget *)> ways[] = {
+        [](QWidget *about) { QTest::keyClick(about, Qt::Key_Escape); },
+        [](QWidget *about) { QTest::keySequence(about, QKeySequence::Close); },
+        [&](QWidget *) { activate(window); }};
+    for (const auto &leave : ways) {
         Commands::perform(Command::About, nullptr);
         auto *about = shownWindow<GXAboutWindow>();
         ASSERT_TRUE(about);
         activate(about);
-        if (withEscape)
-            QTest::keyClick(about, Qt::Key_Escape);
-        else
-            activate(window);
+        leave(about);
         EXPECT_FALSE(about->isVisible());
         activate(window);
     }
@@ -338,6 +339,9 @@ TEST_F(Editor, ToolWindowsComeBackInTheOrderOfTheirUse)
     activate(list->windows()[0]);
     activate(list->windows()[1]);
     ASSERT_EQ(reopen(), "12");
+    list->windows()[0]->move(list->windows()[1]->pos());
+    ASSERT_EQ(reopen(), "12");
+    EXPECT_NE(list->windows()[0]->pos(), list->windows()[1]->pos()) << "one hides the other";
     list->windows()[0]->close();
     ASSERT_EQ(reopen(), "2");
     list->windows()[0]->close();
