@@ -276,9 +276,13 @@ void PageView::keyPressEvent(QKeyEvent *event)
         QAbstractScrollArea::keyPressEvent(event);
 }
 
-/// The space bar counts wherever the focus is.
+/// The space bar counts wherever the focus is. And a key that another field takes is an edit, which ends a
+/// drag as a command does.
 bool PageView::eventFilter(QObject *watched, QEvent *event)
 {
+    if (const auto *field = qobject_cast<QWidget *>(watched);
+        field && event->type() == QEvent::KeyPress && field != this && !field->isAncestorOf(this))
+        gesture([&] { gestures_.cancelDrag(); });
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) {
         if (const auto *key = static_cast<QKeyEvent *>(event);
             key->key() == Qt::Key_Space && !key->isAutoRepeat())

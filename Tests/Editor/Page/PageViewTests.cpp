@@ -7,6 +7,7 @@
 #include "Platform/Log.h"
 
 #include <QBackingStore>
+#include <QLineEdit>
 #include <QMenu>
 #include <QMimeData>
 #include <QScreen>
@@ -80,6 +81,19 @@ TEST_F(PageOnScreen, ABlockCanBeDraggedToAnotherWindowWhichLeavesItInItsPlace)
     move(view.viewport()->mapFromGlobal(other.geometry().center()) + view.editor().visibleRect.topLeft());
     release();
     EXPECT_EQ(block("fed").locationInWorkspace(), place);
+}
+
+TEST_F(PageOnScreen, AKeyForAnotherFieldEndsADrag)
+{
+    const QPointF place = location("fed");
+    QLineEdit field;
+    press(bodyOf("fed"));
+    move({300, 400});
+    ASSERT_NE(location("fed"), place);
+    QTest::keyClick(&field, 'x');
+    EXPECT_EQ(location("fed"), place);
+    release();
+    EXPECT_FALSE(undoManager->canUndo());
 }
 
 TEST_F(PageOnScreen, LeavesNoTraces)
