@@ -3,6 +3,7 @@
 #include "Basics/CorvanePrefs.h"
 #include "Basics/CorvaneUndoManager.h"
 #include "Editor/Forms/PropertiesController.h"
+#include "Editor/Page/Placement.h"
 #include "Editor/Pictures/NoteBox.h"
 #include "Editor/Shared/Commands.h"
 #include "Kit/Drawing.h"
@@ -114,6 +115,20 @@ AttributedText restyled(const AttributedText &text, qsizetype from, qsizetype to
         position += characters.size();
     }
     return result;
+}
+
+/// A first text may take the note to another place, with a line to its block.
+QVariantMap changesForText(const ElementNote &note, const AttributedText &text)
+{
+    QVariantMap changes{{"AttributedText", QVariant::fromValue(text)}};
+    const QPointF home = note.originInWorkspace();
+    if (!note.isEmpty() || note.locationInWorkspace() != home)
+        return changes;
+    ElementNote begun(note.element());
+    begun.setProperties(changes);
+    if (const QPointF place = Placement::forNewNote(begun); place != home)
+        changes.insert({{"Offset", stringFromPoint(place - home)}, {"DrawLeader", true}});
+    return changes;
 }
 
 } // namespace
@@ -295,7 +310,7 @@ void NoteView::updateText()
 void NoteView::updateAlignment()
 {
     std::set<TextAlignment> found;
-    if (shown_) {
+    if (shown_ && !notes_.empty()) {
         const QTextCursor cursor = text_->textCursor();
         for (QTextBlock block = text_->document()->findBlock(cursor.selectionStart());
              block.isValid() && block.position() <= cursor.selectionEnd(); block = block.next())
@@ -331,8 +346,13 @@ void NoteView::write(const std::function<void(ElementNote &)> &change, const voi
 void NoteView::writeText(const void *run)
 {
     const AttributedText text = textOf(*text_->document());
-    if (text != shown_.value_or(AttributedText()))
-        write([&](ElementNote &note) { note.doChange("AttributedText", QVariant::fromValue(text)); }, run);
+    if (text == shown_.value_or(AttributedText()))
+        return;
+    // To seek a place for each of thousands would take minutes.
+    const QVariantMap changes = notes_.size() == 1
+                                    ? changesForText(*notes_.front(), text)
+                                    : QVariantMap{{"AttributedText", QVariant::fromValue(text)}};
+    write([&](ElementNote &note) { note.restoreProperties(changes); }, run);
 }
 
 void NoteView::align(TextAlignment alignment)

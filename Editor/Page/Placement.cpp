@@ -1,6 +1,7 @@
 #include "Editor/Page/Placement.h"
 
 #include "Basics/CorvanePrefs.h"
+#include "Editor/Pictures/BlockImages.h"
 #include "Editor/Pictures/NoteBox.h"
 #include "Programming/Notes/ElementNote.h"
 #include "Programming/Page/ElementPage.h"
@@ -43,6 +44,25 @@ Placement Placement::ofNote(const ElementNote &note, const QSizeF &pageSize)
     Placement placement({QPointF(0, size.height() / 2), pageSize - size});
     placement.snapPoints_ = {note.originInWorkspace()};
     return placement;
+}
+
+QPointF Placement::forNewNote(const ElementNote &note)
+{
+    const auto block = note.element();
+    const auto page = block ? block->page() : nullptr;
+    if (!page)
+        return note.originInWorkspace();
+    // Most of it is still to be typed, so it gets the width of a block. Of a long text the beginning must do.
+    const QSizeF size =
+        NoteBox(note).noteBounds().size().expandedTo({BlockImages::width, 0}).boundedTo({600, 400});
+    const QPointF toMiddle(0, size.height() / 2);
+    PageDragMap map({toMiddle, page->size().boundedTo({1e6, 1e6}) + size});
+    for (const auto &each : page->elements()) {
+        const QRectF hidden = each->elementBounds(true);
+        map.addUnavailableArea(
+            {hidden.topLeft() - QPointF(size.width(), 0) - toMiddle, hidden.size() + size});
+    }
+    return map.closestAvailablePointToPoint(note.originInWorkspace());
 }
 
 Placement Placement::ofWire(const OutputConnection &output, const InputConnection *pulledFrom,

@@ -2,6 +2,7 @@
 
 #include "Basics/CorvaneUndoManager.h"
 #include "Editor/Inspector/NoteView.h"
+#include "Editor/Pictures/NoteBox.h"
 #include "Editor/Shared/Commands.h"
 #include "Programming/Notes/ElementNote.h"
 #include "Support/Windows.h"
@@ -72,6 +73,25 @@ protected:
     NoteView view_;
     QTextEdit &field_ = *view_.findChild<QTextEdit *>();
 };
+
+TEST_F(Notes, ANewNoteIsHiddenByNoBlockAndComesAndGoesInOneStep)
+{
+    ActionElement &a = programming_.block("a"), &b = programming_.block("b");
+    a.setProperty("{10, 10}", "Location");
+    b.setProperty("{200, 10}", "Location");
+    type("one two three");
+    EXPECT_FALSE(noteBoundsOf(a).isEmpty());
+    EXPECT_FALSE(noteBoundsOf(a).intersects(b.elementBounds(true)));
+    EXPECT_TRUE(a.note()->drawLeader());
+    undoManager_->undo();
+    EXPECT_TRUE(a.note()->isEmpty());
+    EXPECT_EQ(a.note()->locationInWorkspace(), a.note()->originInWorkspace());
+
+    select({"b"});
+    type("beside");
+    EXPECT_EQ(b.note()->locationInWorkspace(), b.note()->originInWorkspace());
+    EXPECT_FALSE(b.note()->drawLeader());
+}
 
 TEST_F(Notes, AnEmptyLineCanBeTypedAndKeepsTheStyle)
 {
