@@ -323,5 +323,13 @@ inline constexpr HelpText helpTexts[] = {
          "block to select all like it, and change them together in the inspector.\r\rScrolling: hold the "
          "Space bar and drag the page.\r\rEsc puts back what you are dragging."),
      "Editing a page"},
+    {nullptr, "NamingKeys",
+     QT_TRANSLATE_NOOP(
+         "Gantrix",
+         "To give the keys of a device names of your own, choose Device Types above the list at the left, "
+         "and then the device. Double-click beside a key in the column Custom Name. While Select the "
+         "Control Being Used is checked, the row of each key that you press is selected. The palette and "
+         "all building blocks show the new names."),
+     "Naming keys"},
 };
 inline constexpr int numberedHelpTexts = 87;
