@@ -406,9 +406,12 @@ public:
             chosen = int(choices_.size()) - 1;
         group_.setExclusive(false); // or the last one could not be turned off
         for (int index = 0; const Choice &choice : choices_) {
-            group_.button(index)->setText(choice.text());
-            group_.button(index)->setAccessibleName(choice.text());
-            group_.button(index)->setChecked(index == chosen);
+            QAbstractButton *button = group_.button(index);
+            button->setText(choice.text());
+            button->setAccessibleName(choice.text());
+            button->setChecked(index == chosen);
+            // Tab leads to the chosen one, or Space would choose another.
+            button->setFocusPolicy(chosen < 0 || index == chosen ? Qt::TabFocus : Qt::NoFocus);
             ++index;
         }
         group_.setExclusive(true);

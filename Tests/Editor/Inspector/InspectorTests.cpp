@@ -245,7 +245,7 @@ TEST_F(InspectorWindow, TabGoesAroundThroughAllOfAPanel)
 {
     for (const char *className : {"DelayElement", "AxisCalibElement"}) {
         SCOPED_TRACE(className);
-        select({make(className)});
+        select({make(className, {{"Cancel Action", 1}})});
         QStringList expected, reached;
         for (const QWidget *each : window.findChildren<QWidget *>())
             if (each->focusPolicy() & Qt::TabFocus && each->isVisible() && each->isEnabled() &&
@@ -254,7 +254,9 @@ TEST_F(InspectorWindow, TabGoesAroundThroughAllOfAPanel)
         window.setFocus();
         for (qsizetype i = 0; i < 2 * expected.size(); ++i) {
             QTest::keyClick(window.focusWidget(), Qt::Key_Tab);
-            if (!window.focusWidget()->inherits("QRadioButton"))
+            if (const auto *radio = qobject_cast<QRadioButton *>(window.focusWidget()))
+                EXPECT_TRUE(radio->isChecked()) << qPrintable(radio->text());
+            else
                 reached << window.focusWidget()->accessibleName();
         }
         EXPECT_EQ(reached.mid(0, 2), QStringList({"Panel", "Lock"}));
