@@ -13,6 +13,7 @@ struct HIDField {
     quint32 cookie = 0; ///< of the element; 0 for a key array
     bool relative = false;
     bool isSilentAtRest = false; ///< relative, but its 0 is told only after a step
+    bool countsSteps = false;    ///< each of which ends before the next, even if the device doesn't say so
     bool hasSign = false;
 
     quint32 slotCount = 0;     ///< 0 when this is no key array

@@ -174,6 +174,8 @@ void HIDReportStates::compareValue(const State &state, const HIDField &field)
     });
     if (!isChanged)
         return;
+    if (field.countsSteps && bitsAt(state.before, field.offset, field.size) && integerAt(state.now, field))
+        changes_.push_back({field.cookie, 0, {}});
     if (field.size <= 32)
         changes_.push_back({field.cookie, integerAt(state.now, field), {}});
     else

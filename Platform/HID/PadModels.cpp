@@ -223,6 +223,7 @@ HIDDescriptor inputsOf(const PadModel &model, const HIDDescriptor &declared)
         field.size = element.size;
         field.cookie = element.cookie;
         field.relative = field.isSilentAtRest = element.relative;
+        field.countsSteps = element.relative && element.usage == wheel.usage;
         field.hasSign = element.logicalMinimum < 0;
     };
     for (quint32 number = 1; number <= model.keys.size(); ++number)

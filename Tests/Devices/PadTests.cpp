@@ -211,14 +211,15 @@ TEST(PadTest, EveryKeyAndAxisOfEveryModelIsWhereItLies)
 
 TEST(PadTest, AWheelTellsEachStepAndOneZeroAfterIt)
 {
-    // The newer one sends steps in byte 6; the older one how the wheel stands, in byte 2.
+    // The newer one sends steps in byte 6, as a rule with a 0 after each; the older one how the wheel stands,
+    // in byte 2.
     const struct {
         HIDModel model;
         const char *reports;
         const char *steps;
     } cases[] = {{HIDModels::truePad(1062),
                   "00000000000000 00000000000001 00000000000001 00000000000000 00000000000000 000000000000ff",
-                  "1/55=1 1/55=1 1/55=0 1/55=-1"},
+                  "1/55=1 1/55=0 1/55=1 1/55=0 1/55=-1"},
                  // Nothing follows its steps.
                  {HIDModels::truePad(689, 32, 2), "0200fe 0200ff 020000 020000 0200ff",
                   "1/55=1 1/55=0 1/55=1 1/55=0 1/55=-1 1/55=0"}};
