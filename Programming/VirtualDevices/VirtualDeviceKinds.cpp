@@ -368,10 +368,35 @@ bool VirtualPointer::isRefusedInEditor(quint32 page, quint32 usage) const
     return page == DigitizerPage && (usage == TipSwitch || usage == BarrelSwitch);
 }
 
+/// Most programs see the mean of the pen's last four reports, and the kernel passes over those that change
+/// nothing. So the pen goes a step to either side before it rests: sideways unless it is at the right edge.
+bool VirtualPointer::sendUntilSeen()
+{
+    const auto placeAt = [this](qsizetype offset) {
+        return qint16(byteAt(offset) | byteAt(offset + 1) << 8);
+    };
+    const bool isSideways = placeAt(0) < xAxisMaximum_;
+    const qsizetype offset = isSideways ? 0 : 2;
+    const qint32 minimum = isSideways ? xAxisMinimum_ : yAxisMinimum_;
+    const qint32 maximum = isSideways ? xAxisMaximum_ : yAxisMaximum_;
+
+    const qint32 place = placeAt(offset);
+    const qint32 seen = std::max(minimum, std::min(place, maximum));
+    for (const int step : {1, 0, -1}) {
+        const bool isInside = seen + step >= minimum && seen + step <= maximum;
+        storeWord(offset, isInside ? seen + step : seen - step);
+        sendReport();
+    }
+    storeWord(offset, place);
+    return sendReport();
+}
+
 bool VirtualPointer::takeValue(qint64 value, quint32 page, quint32 usage)
 {
-    if (page == DesktopPage && (usage == X || usage == Y))
+    if (page == DesktopPage && (usage == X || usage == Y)) {
         storeWord(2 * (usage - X), std::clamp<qint64>(value, -16384, 16384));
+        return sendUntilSeen();
+    }
     if (page != DigitizerPage)
         return sendReport();
 
@@ -379,6 +404,7 @@ bool VirtualPointer::takeValue(qint64 value, quint32 page, quint32 usage)
         if (!values()[*index])
             return false;
         storeByte(6 + placeOf(*index, values()), std::clamp<qint64>(value, 0, 255));
+        return sendUntilSeen();
     }
     if (const auto index = indexOf(usage, penSwitches)) {
         if (!switches()[*index])

@@ -75,6 +75,7 @@ private:
     QByteArray restingReport() const override;
     bool isRefusedInEditor(quint32 page, quint32 usage) const override;
     bool takeValue(qint64 value, quint32 page, quint32 usage) override;
+    bool sendUntilSeen();
     // Which of them it has, in the order of the report.
     std::array<bool, 3> switches() const { return {true, hasBarrelSwitch_, hasEraserSwitch_}; }
     std::array<bool, 5> values() const;

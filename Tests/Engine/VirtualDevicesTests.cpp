@@ -147,10 +147,12 @@ TEST_F(VirtualDevicesTest, ValuesReachTheirControls)
         {1, 9, 20, 1, "J 09:14 1"},
         {1, 9, 20, 2, ""},
         {1, 9, 21, 1, "refused"},
-        {2, 1, 0x31, -20000, "T 01:31 -16384, T 0D:32 1"},
+        // The pen moves about its place until all see it there.
+        {2, 1, 0x31, -20000, "T 01:30 1, T 01:31 -16384, T 0D:32 1, T 01:30 0, T 01:30 1, T 01:30 0"},
+        {2, 1, 0x30, 500, "T 01:30 501, T 01:30 500, T 01:30 499, T 01:30 500"},
         {2, 13, 0x45, 1, "T 0D:45 1"},
         {2, 13, 0x45, 2, "refused"},
-        {2, 13, 0x41, 300, "T 0D:41 255"},
+        {2, 13, 0x41, 300, "T 01:30 501, T 0D:41 255, T 01:30 500, T 01:30 499, T 01:30 500"},
         {2, 13, 0x30, 1, "refused"}};
     for (const auto &[index, page, usage, value, expected] : steps)
         EXPECT_EQ(report(page, usage, value, index), expected) << index << " " << usage << " " << value;
