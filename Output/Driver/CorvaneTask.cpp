@@ -80,6 +80,11 @@ const QByteArray &CorvaneTask::taskData(bool isCapsLockOn) const
     return typed.isEmpty() ? content_->records : typed;
 }
 
+bool CorvaneTask::dependsOnCapsLock() const
+{
+    return content_->originalData != content_->originalDataWithCapsLock;
+}
+
 const TypedText *CorvaneTask::text() const { return content_->text ? &*content_->text : nullptr; }
 
 QString CorvaneTask::description() const

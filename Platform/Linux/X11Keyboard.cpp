@@ -4,6 +4,8 @@
 #include <sys/eventfd.h>
 #include <unistd.h>
 
+#include "Platform/Linux/CapsLock.h"
+#include "Platform/Linux/LinuxKeyCodes.h"
 #include "Platform/Linux/X11Connection.h"
 
 #include <X11/XKBlib.h>
@@ -17,8 +19,8 @@ namespace
 constexpr auto layoutProperty = "_XKB_RULES_NAMES";
 }
 
-X11Keyboard::X11Keyboard(std::atomic<bool> &isCapsLockOn)
-    : connection_(X11Connection::open()), endSignal_(::eventfd(0, EFD_CLOEXEC)), isCapsLockOn_(isCapsLockOn)
+X11Keyboard::X11Keyboard(CapsLock &capsLock)
+    : connection_(X11Connection::open()), endSignal_(::eventfd(0, EFD_CLOEXEC)), capsLock_(capsLock)
 {
     if (!connection_)
         return;
@@ -32,7 +34,8 @@ X11Keyboard::X11Keyboard(std::atomic<bool> &isCapsLockOn)
 
     XkbStateRec state{};
     ::XkbGetState(display, XkbUseCoreKbd, &state);
-    isCapsLockOn_ = state.locked_mods & LockMask;
+    capsLock_.set(state.locked_mods & LockMask);
+    findCapsLock();
     layout_ = connection_->property<char>(connection_->root, layoutProperty, XA_STRING);
 }
 
@@ -70,7 +73,7 @@ void X11Keyboard::readEvent()
     if (event.type == GenericEvent)
         findDevice();
     else if (event.type >= LASTEvent && change.any.xkb_type == XkbStateNotify)
-        isCapsLockOn_ = change.state.locked_mods & LockMask;
+        capsLock_.set(change.state.locked_mods & LockMask);
     else if (event.type >= LASTEvent)
         followLayout(change.new_kbd.req_minor == X_kbGetKbdByName);
 }
@@ -118,10 +121,22 @@ QByteArray X11Keyboard::nodeOf(int device) const
 /// The server tells of a new layout, and whenever another keyboard is used, which may have another one.
 void X11Keyboard::followLayout(bool wasAskedFor)
 {
-    if (wasAskedFor)
+    if (wasAskedFor) {
         layout_.clear(); // whoever asked says so in the property too
+        findCapsLock();
+    }
     if (device_ && symbolsOf(XkbUseCoreKbd) != symbolsOf(quint32(device_)))
         copyMap();
+}
+
+/// The user's layout may have it on another key, or on none.
+void X11Keyboard::findCapsLock()
+{
+    XModifierKeymap *modifiers = ::XGetModifierMapping(connection_->display);
+    if (!modifiers)
+        return;
+    capsLock_.setKey(modifiers->modifiermap[LockMapIndex * modifiers->max_keypermod] - int(scanCodeOffset));
+    ::XFreeModifiermap(modifiers);
 }
 
 quint64 X11Keyboard::symbolsOf(quint32 device) const

@@ -2,7 +2,6 @@
 
 #include <QByteArray>
 
-#include <atomic>
 #include <chrono>
 #include <future>
 #include <memory>
@@ -12,6 +11,7 @@
 namespace Platform
 {
 
+class CapsLock;
 struct X11Connection;
 
 /// The keyboard that types for us, as the X server has it. The server gives a new one the layout of the
@@ -20,7 +20,7 @@ class X11Keyboard
 {
 public:
     /// To be made before our keyboard: when that comes, the server forgets which layout the user asked for.
-    explicit X11Keyboard(std::atomic<bool> &isCapsLockOn);
+    explicit X11Keyboard(CapsLock &capsLock);
     ~X11Keyboard();
 
     /// Without a node it is the keyboard of the server's test extension.
@@ -34,12 +34,13 @@ private:
     void findDevice();
     QByteArray nodeOf(int device) const;
     void followLayout(bool wasAskedFor);
+    void findCapsLock();
     quint64 symbolsOf(quint32 device) const;
     void copyMap();
 
     std::unique_ptr<X11Connection> connection_; ///< the thread's, once that has started
     const int endSignal_;
-    std::atomic<bool> &isCapsLockOn_;
+    CapsLock &capsLock_;
     std::vector<char> layout_; ///< that the user asked for, until our keyboard has come
     QByteArray node_;
     int device_ = 0; ///< as the server counts them; 0 until it has come

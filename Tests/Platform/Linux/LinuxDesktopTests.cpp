@@ -115,24 +115,21 @@ TEST_F(LinuxDesktopTest, TellsOnceOfWhatItCannotSend)
                            "a third wheel"}));
 }
 
-TEST_F(LinuxDesktopTest, KnowsHowCapsLockStands)
+TEST_F(LinuxDesktopTest, KnowsHowCapsLockStandsRightAfterThatKey)
 {
-    constexpr quint16 capsLock = 0x39;
-    const auto press = [](LinuxDesktop &desktop) {
-        const bool wasOn = desktop.isCapsLockOn();
-        desktop.postKey({.keyCode = capsLock, .isDown = true});
-        desktop.postKey({.keyCode = capsLock, .isDown = false});
-        const QDeadlineTimer end(10000);
-        while (desktop.isCapsLockOn() == wasOn && !end.hasExpired())
-            std::this_thread::sleep_for(std::chrono::milliseconds(5));
-        return desktop.isCapsLockOn();
+    const auto stateAfterKey = [](LinuxDesktop &desktop) {
+        for (const bool isDown : {true, false})
+            desktop.postKey({.keyCode = 0x39, .isDown = isDown});
+        while (!desktop.capsLock())
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return desktop.capsLock();
     };
     LinuxDesktop desktop;
-    EXPECT_FALSE(desktop.isCapsLockOn());
-    EXPECT_TRUE(press(desktop));
+    EXPECT_EQ(desktop.capsLock(), false);
+    EXPECT_EQ(stateAfterKey(desktop), true);
     LinuxDesktop other;
-    EXPECT_TRUE(other.isCapsLockOn());
-    EXPECT_FALSE(press(other));
+    EXPECT_EQ(other.capsLock(), true);
+    EXPECT_EQ(stateAfterKey(other), false);
 }
 
 TEST(UinputDevice, TellsAMissingNodeFromMissingRights)
