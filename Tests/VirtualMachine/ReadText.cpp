@@ -1,4 +1,4 @@
-// Has a window with the keyboard, and tells each line that is typed there.
+// Has a window with the keyboard, and tells each line that is typed there, and where the pointer goes.
 
 #include <xkbcommon/xkbcommon-compose.h>
 
@@ -18,8 +18,9 @@ int main()
         return 1;
     xkb_compose_state *composed = ::xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS);
 
-    const Window window = ::XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 100, 100, 0, 0, 0);
-    ::XSelectInput(display, window, KeyPressMask | StructureNotifyMask);
+    const Window window =
+        ::XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 10000, 10000, 0, 0, 0);
+    ::XSelectInput(display, window, KeyPressMask | PointerMotionMask | StructureNotifyMask);
     ::XMapWindow(display, window);
 
     std::string line;
@@ -29,6 +30,9 @@ int main()
             ::XSetInputFocus(display, window, RevertToParent, CurrentTime);
         } else if (event.type == MappingNotify) {
             ::XRefreshKeyboardMapping(&event.xmapping);
+        } else if (event.type == MotionNotify) {
+            std::printf("Pointer at %d, %d\n", event.xmotion.x, event.xmotion.y);
+            std::fflush(stdout);
         } else if (event.type == KeyPress) {
             KeySym symbol = NoSymbol;
             ::XLookupString(&event.xkey, nullptr, 0, &symbol, nullptr);
@@ -44,7 +48,7 @@ int main()
                 line += text;
                 continue;
             }
-            std::printf("%s\n", line.c_str());
+            std::printf("Typed: %s\n", line.c_str());
             std::fflush(stdout);
             line.clear();
         }
