@@ -5,6 +5,7 @@
 #include "Support/XServer.h"
 
 #include <QDeadlineTimer>
+#include <QProcess>
 
 #include <gmock/gmock.h>
 
@@ -130,6 +131,11 @@ TEST_F(LinuxDesktopTest, KnowsHowCapsLockStandsRightAfterThatKey)
     LinuxDesktop other;
     EXPECT_EQ(other.capsLock(), true);
     EXPECT_EQ(stateAfterKey(other), false);
+
+    ASSERT_EQ(QProcess::execute("setxkbmap", {"-option", "caps:escape"}), 0);
+    LinuxDesktop withoutThatKey;
+    withoutThatKey.postKey({.keyCode = 0x39, .isDown = true});
+    EXPECT_EQ(withoutThatKey.capsLock(), false);
 }
 
 TEST(UinputDevice, TellsAMissingNodeFromMissingRights)
