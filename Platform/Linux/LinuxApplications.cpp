@@ -23,6 +23,7 @@ namespace
 
 constexpr std::chrono::seconds timeBetweenLooks{2};
 constexpr std::chrono::milliseconds longestEnd{250};
+constexpr std::chrono::milliseconds longestChange{250}; ///< from one window to another
 
 /// Tells the end of a process, and closes its file when it goes.
 class ProcessEnd : public QSocketNotifier
@@ -55,6 +56,8 @@ public:
 private:
     void readWindows();
     void tell();
+    void tell(const Application &inFront);
+    Application inFront();
     std::unique_ptr<QSocketNotifier> watchEnd(qint64 processId);
 
     Changed changed_;
@@ -68,6 +71,7 @@ private:
     X11Windows windows_{[this] { readWindows(); }};
     std::weak_ptr<void> interest_;
     QTimer nextLook_;
+    QTimer nobodyInFront_;
 };
 
 struct LinuxApplications::Thread {
@@ -186,6 +190,9 @@ LinuxApplications::Watcher::Watcher(Changed changed) : changed_(std::move(change
         else
             read();
     });
+    nobodyInFront_.setSingleShot(true);
+    nobodyInFront_.setInterval(longestChange);
+    QObject::connect(&nobodyInFront_, &QTimer::timeout, [this] { tell(inFront()); });
 }
 
 void LinuxApplications::Watcher::lookWhileAlive(const std::weak_ptr<void> &interest)
@@ -229,10 +236,26 @@ void LinuxApplications::Watcher::read(qint64 lastTick)
     tell();
 }
 
-void LinuxApplications::Watcher::tell()
+Application LinuxApplications::Watcher::inFront()
 {
     const auto active = shown_.find(windows_.active());
-    const Application inFront = active == shown_.end() ? nullptr : active->second;
+    return active == shown_.end() ? nullptr : active->second;
+}
+
+/// Whenever a dialog opens or closes no window has the keyboard for a moment, or one that we have yet to hear
+/// of.
+void LinuxApplications::Watcher::tell()
+{
+    const Application now = inFront();
+    if (now)
+        nobodyInFront_.stop();
+    else if (front_ && !nobodyInFront_.isActive())
+        nobodyInFront_.start();
+    tell(now ? now : front_);
+}
+
+void LinuxApplications::Watcher::tell(const Application &inFront)
+{
     if (all_ == told_ && inFront == front_)
         return;
     told_ = all_;

@@ -279,6 +279,14 @@ TEST(LinuxApplications, FollowWindowsAndTheirPrograms)
     EXPECT_TRUE(comesToFront("First"));
     EXPECT_EQ(applications.front(), first) << "two processes, one application";
 
+    int changes = 0;
+    Observations observations;
+    observations.observe(RunningApplications::frontChanged, [&](const auto &) { ++changes; });
+    tell("_NET_ACTIVE_WINDOW", {0});
+    EXPECT_FALSE(becomesTrue([&] { return changes > 0; }, 50));
+    tell("_NET_ACTIVE_WINDOW", {one.window});
+    EXPECT_FALSE(becomesTrue([&] { return changes > 0; }, 500)) << "a dialog has closed";
+
     one.end();
     tell("_NET_CLIENT_LIST", {other.window});
     tell("_NET_ACTIVE_WINDOW", {0});
