@@ -136,5 +136,5 @@ std::vector<Platform::DesktopEntry> installedApplications()
 bool entryStartsProgram(const QString &path, const QString &executable)
 {
     const ApplicationFile file = applicationFile(path);
-    return !file.needsOptions && file.programs.contains(fileName(executable).toLower());
+    return !file.needsOptions && Platform::isNamed(executable, file.programs);
 }

@@ -18,7 +18,7 @@ QString effectiveURLForExecutableURL(const QString &executable);
 struct ApplicationFile {
     QString URL = {};
     ApplicationStyle style = ApplicationStyle::Unknown;
-    QStringList programs = {}; ///< the names of what a desktop file starts, in small letters
+    QStringList programs = {}; ///< the running names of what a desktop file starts
     bool needsOptions = false; ///< so it is only a part of that program
 };
 ApplicationFile applicationFile(const QString &path);

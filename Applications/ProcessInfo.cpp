@@ -109,12 +109,14 @@ std::shared_ptr<ProcessInfo> ProcessInfo::processInfoWithRunningApplication(cons
         if (info->URL().endsWith(".app", Qt::CaseInsensitive))
             info->displayName_ = applicationNameForURL(info->URL());
     } else {
-        // All the programs of a runtime share its file, and all parts of an office program, but some have a
-        // desktop file of their own.
+        // All the programs of a runtime share its file, all parts of an office program too, and many scripts
+        // have the same name, but some have a desktop file of their own.
         const QString &bundle = application->bundle;
-        if (!bundle.isEmpty() &&
-            (isJava || (bundle.endsWith(".desktop") && !entryStartsProgram(bundle, executable))))
-            info->file_ = applicationFile(bundle);
+        const ApplicationFile entry = applicationFile(bundle);
+        const bool isCommand =
+            !entry.needsOptions && entry.programs.contains(QFileInfo(executable).fileName().toLower());
+        if (!bundle.isEmpty() && (isJava || (bundle.endsWith(".desktop") && !isCommand)))
+            info->file_ = entry;
         info->style_ = qint64(info->file_.style);
     }
     info->follow(application);
@@ -217,7 +219,7 @@ bool ProcessInfo::matchesApplication(const RunningApplication &application) cons
     }
     return executableURLMatchesTargetURL(application.executable, URL()) ||
            (!application.bundle.isEmpty() && isSameFileName(application.bundle, URL())) ||
-           file_.programs.contains(QFileInfo(application.executable).fileName().toLower());
+           isNamed(application.executable, file_.programs);
 }
 
 void ProcessInfo::locateRunningApplication()

@@ -19,7 +19,7 @@ QString fileName(const QString &path) { return path.section('/', -1); }
 
 struct Started {
     QString program;
-    bool isScript = false;
+    QString interpreter = {};
     bool needsOptions = false;
 };
 
@@ -39,15 +39,21 @@ Started startedBy(const QString &command)
     const QString program = words.takeFirst();
     const auto told = std::ranges::find_if(words, [](const auto &word) { return !word.startsWith('-'); });
     if (told == words.end())
-        return {program, false, !words.isEmpty()};
+        return {program, {}, !words.isEmpty()};
     const bool isScript = told->startsWith('/') && !told->endsWith(".jar") && *told == words.last();
-    return isScript ? Started{*told, true} : Started{};
+    return isScript ? Started{*told, program} : Started{};
 }
 
 QString resolved(const QString &program)
 {
     const QString found = QStandardPaths::findExecutable(program);
     return QFileInfo(found.isEmpty() ? program : found).canonicalFilePath();
+}
+
+bool isInFolderOfCommands(const QString &program)
+{
+    static const QStringList folders = qEnvironmentVariable("PATH").split(':');
+    return folders.contains(program.section('/', 0, -2));
 }
 
 bool isShellScript(const QString &path)
@@ -94,7 +100,7 @@ std::optional<DesktopEntry> readDesktopEntry(const QString &path, Unlisted unlis
                         .localizedName = values.value("Name[" + locale + "]", nameInLanguage),
                         .windowClass = values.value("StartupWMClass"),
                         .program = started.program,
-                        .isScript = started.isScript,
+                        .interpreter = started.interpreter,
                         .needsOptions = started.needsOptions,
                         .icon = values.value("Icon"),
                         .command = values.value("Exec"),
@@ -108,8 +114,16 @@ QStringList runningNames(const DesktopEntry &entry)
 {
     if (entry.program.isEmpty())
         return {};
-    const QStringList names{fileName(entry.program).toLower(), fileName(resolved(entry.program)).toLower()};
+    const QString program = resolved(entry.program);
+    if (entry.program.startsWith('/') && !isInFolderOfCommands(entry.program))
+        return {program.isEmpty() ? entry.program : program};
+    const QStringList names{fileName(entry.program).toLower(), fileName(program).toLower()};
     return names.last().isEmpty() || names.last() == "snap" ? names.first(1) : names;
+}
+
+bool isNamed(const QString &executable, const QStringList &runningNames)
+{
+    return runningNames.contains(executable) || runningNames.contains(fileName(executable).toLower());
 }
 
 /// On some file systems every file may be executed, so what it holds counts too.
@@ -163,14 +177,12 @@ void DesktopEntries::addProgram(size_t number)
     for (const QString &name : runningNames(entry))
         if (!byProgram_.contains(name))
             byProgram_.insert(name, number);
-    if (entry.isScript)
-        scripts_ << entry.program;
+    if (!entry.interpreter.isEmpty())
+        scripts_.insert(entry.program, entry.interpreter);
     // The folder of a command that is for all has programs of others too.
-    static const QStringList folders = qEnvironmentVariable("PATH").split(':');
     const QString program = resolved(entry.program);
-    const QString folder = program.section('/', 0, -2);
-    if (!folder.isEmpty() && !folders.contains(folder) && isShellScript(program))
-        scriptsByFolder_.insert(folder, program);
+    if (!program.isEmpty() && !isInFolderOfCommands(program) && isShellScript(program))
+        scriptsByFolder_.insert(program.section('/', 0, -2), program);
 }
 
 const std::vector<DesktopEntry> &DesktopEntries::all()
@@ -190,9 +202,14 @@ const DesktopEntry *DesktopEntries::entryForWindow(const QStringList &names)
 
 const DesktopEntry *DesktopEntries::entryForProgram(const QString &executable)
 {
-    readAgainWhenChanged();
-    const auto found = byProgram_.constFind(fileName(executable).toLower());
+    const auto found = byProgram_.constFind(nameOfProgram(executable));
     return found == byProgram_.cend() ? nullptr : &entries_[*found];
+}
+
+QString DesktopEntries::nameOfProgram(const QString &executable)
+{
+    readAgainWhenChanged();
+    return byProgram_.contains(executable) ? executable : fileName(executable).toLower();
 }
 
 QString DesktopEntries::startedProgram(const QString &executable)
@@ -201,7 +218,7 @@ QString DesktopEntries::startedProgram(const QString &executable)
                                        : scriptsByFolder_.value(executable.section('/', 0, -2), executable);
 }
 
-const QSet<QString> &DesktopEntries::scripts()
+const QHash<QString, QString> &DesktopEntries::scripts()
 {
     readAgainWhenChanged();
     return scripts_;

@@ -2,7 +2,6 @@
 
 #include <QDateTime>
 #include <QHash>
-#include <QSet>
 #include <QStringList>
 
 #include <optional>
@@ -19,7 +18,7 @@ struct DesktopEntry {
     QString localizedName; ///< in the user's language
     QString windowClass;   ///< what its windows say, where that is not the identifier
     QString program;       ///< or the script that an interpreter is given; empty where more is needed
-    bool isScript;         ///< of the interpreter that the command names
+    QString interpreter;   ///< of the script, as the command names it
     bool needsOptions;     ///< so it is only a part of what the program is
     QString icon;          ///< a name in the icon theme, or a path
     QString command;       ///< with its places for files and addresses
@@ -33,8 +32,10 @@ enum class Unlisted { Not, Too };
 std::optional<DesktopEntry> readDesktopEntry(const QString &path, Unlisted unlisted = Unlisted::Not);
 /// The keys and values under "[group]" in a file of the desktop's form.
 QHash<QString, QString> readDesktopGroup(const QString &path, const QString &group);
-/// The names, in small letters, that the entry's program may have when it runs.
+/// How the entry's program is known when it runs. Commands that are found by their names are known by these,
+/// in small letters, any other program by its path: many have a script "main.py".
 QStringList runningNames(const DesktopEntry &entry);
+bool isNamed(const QString &executable, const QStringList &runningNames);
 /// A desktop file, or a program.
 bool isApplicationFile(const QString &path);
 
@@ -52,11 +53,13 @@ public:
     /// The one that starts the program, if there is one that needs no options then that; or null. Good until
     /// the next call.
     const DesktopEntry *entryForProgram(const QString &executable);
+    /// The same for all that count as one program.
+    QString nameOfProgram(const QString &executable);
     /// What the user started when this runs: the script beside it for one of the programs that an entry's
     /// script runs, as office programs do, else the program itself.
     QString startedProgram(const QString &executable);
-    /// The scripts that entries give to an interpreter.
-    const QSet<QString> &scripts();
+    /// The scripts that entries give to an interpreter, with its name.
+    const QHash<QString, QString> &scripts();
 
 private:
     void readAgainWhenChanged();
@@ -68,7 +71,7 @@ private:
     QHash<QString, size_t> byWindowClass_;
     QHash<QString, size_t> byProgram_;
     QHash<QString, QString> scriptsByFolder_;
-    QSet<QString> scripts_;
+    QHash<QString, QString> scripts_;
 };
 
 } // namespace Platform

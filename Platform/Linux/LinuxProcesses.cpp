@@ -3,7 +3,7 @@
 #include "Platform/ReadInTime.h"
 
 #include <QDir>
-#include <QStandardPaths>
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <climits>
@@ -23,52 +23,66 @@ QByteArray contents(const QString &path, qint64 sizeAtMost = 4096)
     return file.open(QFile::ReadOnly) ? file.read(sizeAtMost) : QByteArray();
 }
 
-/// Whether the file is a script that starts with the name of that interpreter.
-bool isScriptFor(const QString &interpreter, const QString &path)
+/// The interpreter that the file names if it is a script.
+QString interpreterOf(const QString &path)
 {
     // The path may be any argument of any program. Reading a pipe, a device or one of the kernel's files,
     // which have no size, could wait for ever and take what is meant for that program.
     if (const QFileInfo file(path); !file.isFile() || file.size() == 0)
-        return false;
+        return {};
     const QByteArray start = contents(path, 256);
     if (!start.startsWith("#!"))
-        return false;
-    const QStringList words =
-        QString::fromUtf8(start.mid(2, start.indexOf('\n') - 2)).simplified().split(' ');
+        return {};
+    QStringList words = QString::fromUtf8(start.mid(2, start.indexOf('\n') - 2)).simplified().split(' ');
+    words.removeIf([](const QString &word) { return word.startsWith('-'); });
     const bool isLookedUp = words.size() > 1 && words[0].endsWith("/env");
-    const QString named = isLookedUp ? QStandardPaths::findExecutable(words[1]) : words[0];
-    return QFileInfo(named).canonicalFilePath() == interpreter;
+    return words.value(isLookedUp ? 1 : 0);
 }
 
-/// An interpreter gets the script as the first argument that is no option.
-QString scriptOf(const QString &interpreter, const QByteArray &commandLine, const QSet<QString> &scripts)
+/// Whether the command is that interpreter. Tools such as pyenv put another program behind its name, so
+/// folder and version don't count.
+bool isRunBy(const QString &interpreter, const QString &command)
 {
-    const QList<QByteArray> arguments = commandLine.split('\0').mid(1);
+    static const QRegularExpression version("[0-9.]*$");
+    const auto name = [](const QString &path) { return path.section('/', -1).remove(version); };
+    return !interpreter.isEmpty() && name(interpreter) == name(command);
+}
+
+/// An interpreter gets the script as the first argument that is no option. An editor gets it too.
+QString scriptOf(const QByteArray &commandLine, const QHash<QString, QString> &scripts)
+{
+    const QList<QByteArray> words = commandLine.split('\0');
     const auto script =
-        std::ranges::find_if(arguments, [](const auto &each) { return !each.startsWith('-'); });
-    if (script == arguments.end() || !script->startsWith('/'))
+        std::find_if(words.begin() + 1, words.end(), [](const auto &each) { return !each.startsWith('-'); });
+    if (script == words.end() || !script->startsWith('/'))
         return {};
     const QString path = QFile::decodeName(*script);
-    return scripts.contains(path) || isScriptFor(interpreter, path) ? QFileInfo(path).canonicalFilePath()
-                                                                    : QString();
+    const QString command = QFile::decodeName(words.first());
+    return isRunBy(scripts.value(path), command) || isRunBy(interpreterOf(path), command)
+               ? QFileInfo(path).canonicalFilePath()
+               : QString();
 }
 
 /// Nothing when it has ended meanwhile.
 std::optional<LinuxProcess> readProcess(const QString &path, LinuxProcess process,
-                                        const QSet<QString> &scripts)
+                                        const QHash<QString, QString> &scripts)
 {
     // The program's name stands in parentheses and may hold anything.
     const QByteArray status = contents(path + "/stat");
     const QList<QByteArray> fields = status.mid(status.lastIndexOf(')') + 2).split(' ');
     constexpr int parentField = 1;
+    constexpr int groupField = 2;
     constexpr int startField = 19;
     if (fields.size() <= startField)
         return {};
     process.parentProcessId = fields[parentField].toLongLong();
+    process.group = fields[groupField].toLongLong();
     process.startTick = fields[startField].toLongLong();
     const QByteArray commandLine = contents(path + "/cmdline");
-    if (const QString script = scriptOf(process.executable, commandLine, scripts); !script.isEmpty())
+    if (const QString script = scriptOf(commandLine, scripts); !script.isEmpty()) {
+        process.isShellScript = process.executable.endsWith("sh");
         process.executable = script;
+    }
     return process;
 }
 
@@ -82,7 +96,7 @@ qint64 nowInTicks()
     return time.tv_sec * ticks + time.tv_nsec * ticks / 1'000'000'000;
 }
 
-std::vector<LinuxProcess> LinuxProcesses::read(const QSet<QString> &scripts)
+std::vector<LinuxProcess> LinuxProcesses::read(const QHash<QString, QString> &scripts)
 {
     DIR *folder = ::opendir(QFile::encodeName(folder_).constData());
     if (!folder)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QSet>
+#include <QHash>
 #include <QString>
 
 #include <map>
@@ -15,6 +15,8 @@ struct LinuxProcess {
     qint64 parentProcessId = 0;
     QString executable;   ///< without links; of a script its own file, not the interpreter's
     qint64 startTick = 0; ///< since the machine was started, as `nowInTicks`
+    qint64 group = 0;     ///< which a script shares with all that it starts
+    bool isShellScript = false;
 };
 
 qint64 nowInTicks();
@@ -26,11 +28,11 @@ public:
     explicit LinuxProcesses(const QString &folder = "/proc") : folder_(folder) {}
 
     /// In the order of their numbers. Of those that are known it only asks whether they still run the same
-    /// program. The scripts given are taken for such whatever their first line says.
+    /// program. The scripts given, with the names of their interpreters, need no first line that says so.
     ///
     /// A process or its script can be out of reach for ever, as on a network share that hangs. After a moment
     /// it then counts as a run of its interpreter.
-    std::vector<LinuxProcess> read(const QSet<QString> &scripts = {});
+    std::vector<LinuxProcess> read(const QHash<QString, QString> &scripts = {});
     void forget(qint64 processId) { known_.erase(processId); }
 
 private:

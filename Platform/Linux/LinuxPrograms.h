@@ -15,6 +15,10 @@ namespace Platform
 /// Programs run helpers, are started by scripts, and many run anew for each window. All that is one run, and
 /// one application, from its first process to the end of its last. What the windows of a process say to be is
 /// an application beside it: a program can be several, as the parts of an office program are.
+///
+/// So a process that has become another program, or that a shell script started, goes on with the run, unless
+/// the desktop knows that program too. What any other program starts, such as a terminal, is a run of its
+/// own.
 class LinuxPrograms
 {
 public:
@@ -23,25 +27,33 @@ public:
 
     explicit LinuxPrograms(const QStringList &entryFolders) : entries_(entryFolders) {}
 
-    /// Fills in the windows' applications. An application stays the same object while it runs.
+    /// Fills in the windows' applications. The processes are in the order of their numbers. An application
+    /// stays the same object while it runs.
     Applications applicationsOf(const std::vector<LinuxProcess> &processes, Windows &windows);
-    const QSet<QString> &scripts() { return entries_.scripts(); }
+    const QHash<QString, QString> &scripts() { return entries_.scripts(); }
 
 private:
     struct Key {
-        QString program; ///< its file's name, in small letters
-        QString entry = {};
+        QString program; ///< what was started
         bool hasWindows = false;
+        QString part = {}; ///< the helper, or the entry of the windows
 
         bool operator<(const Key &other) const
         {
-            return std::tie(program, entry, hasWindows) <
-                   std::tie(other.program, other.entry, other.hasWindows);
+            return std::tie(program, hasWindows, part) <
+                   std::tie(other.program, other.hasWindows, other.part);
         }
     };
+    struct Known {
+        LinuxProcess process;
+        QString application; ///< the program of the one that it belongs to until it ends
+    };
+    /// What the user started when this process runs.
+    QString startedProgram(const LinuxProcess &process, const std::vector<LinuxProcess> &processes);
     Application keep(const Key &key, const std::function<RunningApplication()> &make);
 
     DesktopEntries entries_;
+    std::map<qint64, Known> known_; ///< as they were at the last look
     std::map<Key, Application> before_;
     std::map<Key, Application> now_;
 };

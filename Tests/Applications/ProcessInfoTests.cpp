@@ -278,6 +278,25 @@ TEST_F(ProcessInfoTest, KnowsWhichPartOfAProgramIsInFront)
     EXPECT_EQ(satisfied(ProcessInfo::NotRunning), "writer calc own office");
 }
 
+TEST_F(ProcessInfoTest, TellsScriptsOfOneNameApart)
+{
+    const Tree tree;
+    const auto launch = [&](const QString &name) {
+        const QString script = tree.at(name + "/main.py");
+        QFile entry(tree.at(name + ".desktop"));
+        entry.open(QFile::WriteOnly);
+        entry.write("[Desktop Entry]\nType=Application\nName=A\nExec=python3 " + script.toUtf8());
+        return applications.launch(script, {.bundle = entry.fileName()});
+    };
+    const Application one = launch("one");
+    const auto chosen = ProcessInfo::processInfoWithRunningApplication(one);
+    const auto named = ProcessInfo::processInfoWithPath(tree.at("one.desktop"), ProcessInfo::Running);
+    applications.quit(one);
+    const Application two = launch("two");
+    EXPECT_FALSE(chosen->application());
+    EXPECT_FALSE(named->application());
+}
+
 TEST(ProcessInfo, HasProgramsFollowedThatItIsAbout)
 {
     using enum RunningApplications::Programs;

@@ -66,12 +66,18 @@ TEST(LinuxProcesses, AreReadWithTheScriptsThatInterpretersRun)
     QFile::remove(files.path("9/cmdline"));
     ASSERT_EQ(::mkfifo(qPrintable(files.path("9/cmdline")), 0600), 0);
     files.write("plain.py", "print()");
-    add("10", "python", "/opt/python", QByteArray("python\0", 7) + files.path("plain.py").toUtf8());
+    const QByteArray plain = files.path("plain.py").toUtf8();
+    add("10", "python", "/opt/python", QByteArray("python\0", 7) + plain);
+    add("11", "editor", "/opt/editor", QByteArray("editor\0", 7) + plain);
+    files.write("looked-up", "#!/usr/bin/env -S python3 -E\n");
+    const QByteArray lookedUp = files.path("looked-up").toUtf8();
+    add("12", "python3", "/opt/bin/python3.12", QByteArray("/opt/bin/python3\0-E\0", 20) + lookedUp);
+    add("13", "editor", "/opt/editor", QByteArray("editor\0", 7) + lookedUp);
 
     LinuxProcesses processes(files.folder.path());
     const auto found = [&] {
         QStringList lines;
-        for (const LinuxProcess &process : processes.read({files.path("plain.py")}))
+        for (const LinuxProcess &process : processes.read({{files.path("plain.py"), "python3"}}))
             lines << QString("%1 %2 %3")
                          .arg(process.processId)
                          .arg(process.parentProcessId)
@@ -80,7 +86,10 @@ TEST(LinuxProcesses, AreReadWithTheScriptsThatInterpretersRun)
     };
     EXPECT_THAT(found(),
                 ElementsAre("3 7 " + files.path("tool"), "4 7 " + shell, "5 7 /opt/updated", "7 7 /opt/cat",
-                            "9 0 /opt/stuck", "10 7 " + files.path("plain.py"), "20 7 /opt/a) R 9 (b"));
+                            "9 0 /opt/stuck", "10 7 " + files.path("plain.py"), "11 7 /opt/editor",
+                            "12 7 " + files.path("looked-up"), "13 7 /opt/editor", "20 7 /opt/a) R 9 (b"));
+    for (const char *number : {"11", "12", "13"})
+        QDir(files.path(number)).removeRecursively();
 
     add("4", "tool", shell, QByteArray("sh\0", 3) + tool);
     EXPECT_THAT(found(), testing::Contains("4 7 " + files.path("tool"))) << "it was caught as it started";
@@ -114,11 +123,12 @@ TEST(LinuxPrograms, AreApplicationsFromTheirFirstProcessToTheEndOfTheirLast)
              "Name=Writer\nStartupWMClass=office-writer" + startsOffice + "--writer");
     addEntry(files, "entries/org.example.pad-settings.desktop", "Name=Pad Settings\nExec=pad --preferences");
     addEntry(files, "entries/org.example.pad.desktop", "Name=Pad\nExec=pad %U");
-    addEntry(files, "entries/one.desktop", "Name=One\nExec=python3 /opt/one.py");
-    addEntry(files, "entries/two.desktop", "Name=Two\nExec=/usr/bin/env python3 -E /opt/two.py %F");
+    addEntry(files, "entries/one.desktop", "Name=One\nExec=python3 /opt/one/main.py");
+    addEntry(files, "entries/two.desktop", "Name=Two\nExec=/usr/bin/env python3 -E /opt/two/main.py %F");
 
     LinuxPrograms programs({files.path("entries")});
-    EXPECT_EQ(programs.scripts(), QSet<QString>({"/opt/one.py", "/opt/two.py"}));
+    EXPECT_EQ(programs.scripts(),
+              (QHash<QString, QString>{{"/opt/one/main.py", "python3"}, {"/opt/two/main.py", "python3"}}));
     Applications running;
     // Each application with the moment at which it came, which is the same as long as it is the same object.
     std::map<Application, int> moments;
@@ -149,14 +159,62 @@ TEST(LinuxPrograms, AreApplicationsFromTheirFirstProcessToTheEndOfTheirLast)
     const LinuxProcess splash{4, 1, office + "splash"};
     const LinuxProcess program{5, 4, office + "program"};
     EXPECT_EQ(applications({start}), "Office 5");
-    EXPECT_EQ(applications({splash, program}, {{4, {}}}), "program 6, splash 6, Office 5, Office! 6");
+    EXPECT_EQ(applications({splash, program}, {{4, {}}}), "Office 5, program 6, splash 6, Office! 6");
     EXPECT_EQ(applications({program}, {{5, {"Office-Writer"}}, {5, {"Dialog", "", "office-calc"}}}),
-              "program 6, Office 5, Calc! 7, Writer! 7");
+              "Office 5, program 6, Calc! 7, Writer! 7");
     for (const Application &each : running)
         EXPECT_EQ(each->run, 4) << qPrintable(each->name);
 
-    EXPECT_EQ(applications({{6, 1, "/opt/one.py"}, {7, 1, "/opt/two.py"}}, {{6, {"Tk"}}, {7, {"Tk"}}}),
-              "One 8, One! 8, Two 8, Two! 8");
+    EXPECT_EQ(
+        applications({{6, 1, "/opt/one/main.py"}, {7, 1, "/opt/two/main.py"}}, {{6, {"Tk"}}, {7, {"Tk"}}}),
+        "One 8, One! 8, Two 8, Two! 8");
+}
+
+/// The processes at one look after the other, and what runs then.
+TEST(LinuxPrograms, GoOnWithWhatAScriptHandsOverTo)
+{
+    const Files files;
+    addEntry(files, "entries/editor.desktop", "Name=Editor\nExec=editor");
+    addEntry(files, "entries/ide.desktop", "Name=IDE\nExec=/opt/ide.sh");
+    addEntry(files, "entries/terminal.desktop", "Name=Terminal\nExec=terminal");
+    const auto script = [](qint64 processId, qint64 group) {
+        return LinuxProcess{processId, 1, "/opt/ide.sh", 0, group, true};
+    };
+    const LinuxProcess desktop{2, 1, "/bin/desktop", 0, 2};
+    const LinuxProcess terminal{3, 2, "/bin/terminal", 0, 2};
+    const struct {
+        const char *name;
+        std::vector<std::vector<LinuxProcess>> looks;
+        QStringList running;
+    } cases[] = {
+        {"the script becomes the program",
+         {{script(5, 5)}, {{5, 1, "/bin/java"}}, {{5, 1, "/bin/java"}}, {}},
+         {"IDE", "IDE java", "IDE java", ""}},
+        {"it starts the program and ends",
+         {{script(5, 5), {6, 5, "/bin/java", 0, 5}}, {{6, 5, "/bin/java", 0, 5}}},
+         {"IDE java", "IDE java"}},
+        {"it does so between two looks",
+         {{desktop, script(5, 2)}, {desktop, {6, 1, "/bin/java", 0, 2}, {7, 2, "/bin/other", 0, 2}}},
+         {"IDE desktop", "IDE java desktop other"}},
+        {"what it starts is another application",
+         {{script(5, 5), {6, 5, "/bin/editor", 0, 5}}, {{6, 5, "/bin/editor", 0, 5}}},
+         {"IDE Editor", "Editor"}},
+        {"a terminal starts a program, and is seen as it does so",
+         {{terminal, {5, 3, "/bin/terminal", 0, 5}}, {terminal, {5, 3, "/bin/tool", 0, 5}}},
+         {"Terminal", "Terminal tool"}},
+    };
+    for (const auto &each : cases) {
+        LinuxPrograms programs({files.path("entries")});
+        QStringList running;
+        for (const std::vector<LinuxProcess> &look : each.looks) {
+            LinuxPrograms::Windows none;
+            QStringList names;
+            for (const Application &application : programs.applicationsOf(look, none))
+                names << application->name;
+            running << names.join(' ');
+        }
+        EXPECT_EQ(running, each.running) << each.name;
+    }
 }
 
 TEST(DesktopEntries, AreFoundByWindowOrProgram)
@@ -167,12 +225,15 @@ TEST(DesktopEntries, AreFoundByWindowOrProgram)
              "Name=Text Editor\nName[de]=Texteditor\nExec=env A=b /usr/bin/editor --new %U");
     addEntry(files, "all/org.example.Editor.desktop", "Name=Hidden by the user's own\nExec=editor --new");
     addEntry(files, "all/Player.desktop", "Name=Player\nStartupWMClass=player-window\nExec=sh -c player");
+    addEntry(files, "all/game.desktop", "Name=Game\nExec=/opt/game/start");
     addEntry(files, "all/hidden.desktop", "Name=Hidden\nNoDisplay=true\nExec=hidden");
     DesktopEntries entries({files.path("own"), files.path("all")});
 
     const auto nameOf = [](const DesktopEntry *entry) { return entry ? entry->localizedName : QString(); };
     EXPECT_EQ(nameOf(entries.entryForProgram("/usr/lib/editor")), "Texteditor");
     EXPECT_EQ(nameOf(entries.entryForProgram("/usr/bin/sh")), "") << "it runs any program";
+    EXPECT_EQ(nameOf(entries.entryForProgram("/opt/game/start")), "Game");
+    EXPECT_EQ(nameOf(entries.entryForProgram("/opt/other/start")), "") << "many have such a name";
     EXPECT_EQ(nameOf(entries.entryForWindow({"Unknown", "Player-Window"})), "Player");
     EXPECT_EQ(nameOf(entries.entryForWindow({"hidden"})), "");
 
