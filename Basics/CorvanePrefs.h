@@ -60,6 +60,8 @@ public:
     void readFromDisk();
     /// Answers whether the settings were written; if not, `needsToWrite` is set.
     bool writeToDisk(bool userAsked);
+    /// Why they were not, with the path.
+    QString problem() const { return userDomain_.problem(); }
     bool writeToDiskIfNeeded() { return !needsToWrite || writeToDisk(false); }
     /// Whether there are changes that must be written before the editor ends.
     bool needsToWrite = false;

@@ -43,6 +43,7 @@ struct PreferenceDomain::State {
     QString olderPath;
     QVariantMap values;
     QVariantMap changes; ///< not in the store yet
+    QString problem;
 
     std::optional<QVariantMap> read() const
     {
@@ -62,6 +63,8 @@ PreferenceDomain::PreferenceDomain(PreferenceDomain &&) noexcept = default;
 PreferenceDomain &PreferenceDomain::operator=(PreferenceDomain &&) noexcept = default;
 
 QString PreferenceDomain::path() const { return state_->path; }
+
+QString PreferenceDomain::problem() const { return state_->problem; }
 
 QVariant PreferenceDomain::value(const QString &key) const { return state_->values.value(key); }
 
@@ -84,20 +87,21 @@ bool PreferenceDomain::State::write()
 {
     QDir().mkpath(QFileInfo(path).path());
     QLockFile lock(path + ".lock");
-    if (!lock.tryLock(10'000))
-        return logFailed("QLockFile::tryLock", path);
+    // On a full disk there is no lock to be had, and writing tells why.
+    if (!lock.tryLock(10'000) && lock.error() == QLockFile::LockFailedError)
+        return logFailed("QLockFile::tryLock",
+                         problem = formatted("%@.lock: %@", path, qt_error_string(EWOULDBLOCK)));
 
     const std::optional<QVariantMap> stored = read();
     if (!stored && !moveFileAside(path))
-        return logFailed("moveFileAside", path);
+        return logFailed("moveFileAside", problem = path);
     // What was read while the file was sound is better than nothing.
     QVariantMap merged = stored.value_or(values);
     for (auto item = changes.cbegin(); item != changes.cend(); ++item)
         change(merged, item.key(), item.value());
 
-    QString problem;
-    if (!writePropertyListFile(path, merged, &problem))
-        return logFailed("writePropertyListFile", formatted("%@: %@", path, problem));
+    if (QString reason; !writePropertyListFile(path, merged, &reason))
+        return logFailed("writePropertyListFile", problem = formatted("%@: %@", path, reason));
     values = merged;
     changes.clear();
     return true;

@@ -31,6 +31,8 @@ public:
     /// the store took the changes; when it did not, they are still there for the next time. A file that can't
     /// be read is moved aside before anything is written in its place.
     bool synchronize();
+    /// Why the last `synchronize` failed, with the path.
+    QString problem() const;
 
 private:
     struct State;

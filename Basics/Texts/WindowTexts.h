@@ -37,8 +37,6 @@ inline constexpr std::string_view windowTexts[] = {
         "Gantrix", "Your programming with these changes is kept in %@. Import that file to get them back."),
     QT_TRANSLATE_NOOP("Gantrix", "The programming as it was when Gantrix was ended without saving."),
     QT_TRANSLATE_NOOP("Gantrix", "Your changes could not be saved."),
-    QT_TRANSLATE_NOOP("Gantrix", "The device types could not be written."),
-    QT_TRANSLATE_NOOP("Gantrix", "The settings could not be written to %@."),
     QT_TRANSLATE_NOOP("Gantrix", "More"),
 
     // The outline and the panes

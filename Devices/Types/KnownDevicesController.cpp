@@ -259,7 +259,7 @@ static size_t purgeUnneededTypes(DeviceTypeSet &types)
     });
 }
 
-bool KnownDevicesController::writeToFileIfNeeded()
+bool KnownDevicesController::writeToFileIfNeeded(QString *problem)
 {
     if (!needsToBeWritten_)
         return true;
@@ -268,9 +268,11 @@ bool KnownDevicesController::writeToFileIfNeeded()
     purgeUnneededTypes(masterDeviceTypes_);
     if (purgeUnneededTypes(deviceTypes_))
         post(DeviceTypesControllerTypeListChangedNotification);
-    QString problem;
-    if (!writePropertyListFile(filePath(), dictRepresentation(), &problem))
-        return logTrue("localError != ((void *)0)", problem);
+    if (QString reason; !writePropertyListFile(filePath(), dictRepresentation(), &reason)) {
+        if (problem)
+            *problem = formatted("%@: %@", filePath(), reason);
+        return logTrue("localError != ((void *)0)", reason);
+    }
     needsToBeWritten_ = isEdited_ = false;
     CorvanePrefs::sharedPrefs().legacyValuesWereSaved({"DeviceTypes"});
     return true;

@@ -43,8 +43,8 @@ public:
     bool isEdited() const { return isEdited_; }
     /// The same for all changes, also what was learnt from devices.
     bool needsToBeWritten() const { return needsToBeWritten_; }
-    /// Answers whether all is in the file.
-    bool writeToFileIfNeeded();
+    /// Answers whether all is in the file, or gives the problem with the path.
+    bool writeToFileIfNeeded(QString *problem = nullptr);
     /// Reads the file anew.
     void rebuild();
     /// Once: where the file was kept because not all of it could be read; empty when that failed too.

@@ -227,9 +227,7 @@ void PreferencesController::accept()
     QDialog::accept();
     post(PrefsControllerPrefsChanged);
     if (!isWritten)
-        showAlert(localized("Your changes could not be saved."),
-                  localized("The settings could not be written to %@.",
-                            CorvanePrefs::sharedPrefs().userPreferencesPath()));
+        showAlert(localized("Your changes could not be saved."), CorvanePrefs::sharedPrefs().problem());
 }
 
 void PreferencesController::doRestoreDefaults()

@@ -2,6 +2,7 @@
 
 #include "Platform/Log.h"
 #include "Platform/PropertyLists/PropertyList.h"
+#include "Support/FullDisk.h"
 
 #include <QDir>
 #include <QFile>
@@ -39,6 +40,22 @@ TEST_F(Preferences, KeepTheKeysOfOthers)
     EXPECT_TRUE(domain.synchronize());
     EXPECT_EQ(domain.value("theirs"), 2);
     EXPECT_EQ(stored(), (QVariantMap{{"ours", 1}, {"theirs", 2}}));
+}
+
+TEST_F(Preferences, KeepTheOldFileAndSayWhyWhenTheDiskIsFull)
+{
+    domain.setValue("a", 1);
+    ASSERT_TRUE(domain.synchronize());
+    domain.setValue("a", 2);
+    LogCapture log;
+    {
+        const FullDisk fullDisk;
+        EXPECT_FALSE(domain.synchronize());
+    }
+    EXPECT_EQ(domain.problem(), path + ": File too large");
+    EXPECT_EQ(stored(), (QVariantMap{{"a", 1}}));
+    EXPECT_TRUE(domain.synchronize());
+    EXPECT_EQ(stored(), (QVariantMap{{"a", 2}}));
 }
 
 TEST_F(Preferences, TakeWritersOneAfterTheOther)
