@@ -362,7 +362,7 @@ void CellList::display(int index)
         item.setData(column, Qt::CheckStateRole, isBox ? cell.value : QVariant());
         item.setData(column, Qt::DecorationRole, cell.icon.isNull() ? QVariant() : cell.icon);
         const QString &tip = cell.toolTip.isEmpty() ? columns_[size_t(column)].toolTip : cell.toolTip;
-        item.setToolTip(column++, tip.isEmpty() ? tip : Qt::convertFromPlainText(tip, Qt::WhiteSpaceNormal));
+        item.setToolTip(column++, Widgets::toolTip(tip));
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
+#include "Platform/TextFormat.h"
 
 #include <QDialog>
 #include <QDialogButtonBox>
@@ -53,6 +54,14 @@ QLabel *label(const QString &text)
     made->setMinimumWidth(1); // a long word must not widen the window
     made->setText(text);
     return made;
+}
+
+QString toolTip(const QString &text)
+{
+    constexpr qsizetype mostCharacters = 2000;
+    return text.isEmpty()
+               ? text
+               : Qt::convertFromPlainText(Platform::shortened(text, mostCharacters), Qt::WhiteSpaceNormal);
 }
 
 QLabel *heading(const QString &text)

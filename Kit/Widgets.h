@@ -36,6 +36,8 @@ QWidget *dialogButtons(QDialog &dialog, const QString &accept, const QString &re
 /// Plain text that wraps: what comes from files and devices is never taken for markup.
 QLabel *label(const QString &text = {});
 QLabel *heading(const QString &text = {});
+/// The same for tool tips, of which a long text would take minutes to lay out.
+QString toolTip(const QString &text);
 
 /// The wheel scrolls the form; it must not change what happens to pass under the pointer.
 template <class Widget>

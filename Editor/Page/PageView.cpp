@@ -9,6 +9,7 @@
 #include "Editor/Transfer/BlockDrag.h"
 #include "Kit/Drawing.h"
 #include "Kit/Look.h"
+#include "Kit/Widgets.h"
 #include "Platform/Machine.h"
 #include "Programming/Notes/ElementNote.h"
 #include "Programming/Page/ElementPage.h"
@@ -246,10 +247,7 @@ bool PageView::viewportEvent(QEvent *event)
     if (event->type() != QEvent::ToolTip)
         return QAbstractScrollArea::viewportEvent(event);
     const auto *help = static_cast<QHelpEvent *>(event);
-    // Names and notes are no markup.
-    const QString text = editor_.toolTipAt(help->pos() + origin());
-    QToolTip::showText(help->globalPos(),
-                       text.isEmpty() ? text : Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal),
+    QToolTip::showText(help->globalPos(), Widgets::toolTip(editor_.toolTipAt(help->pos() + origin())),
                        viewport(), QRect(help->pos() - QPoint(6, 6), QSize(12, 12)));
     return true;
 }

@@ -8,6 +8,7 @@
 #include "Editor/Workspace/ItemCommands.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
+#include "Kit/Widgets.h"
 #include "Peribus/Peribus.h"
 
 #include <QApplication>
@@ -138,7 +139,7 @@ void ControllersController::reload()
         QListWidgetItem *row = index < list_->count() ? list_->item(index) : new QListWidgetItem(list_.get());
         row->setText(formatted("%@ (%@)", type->standardProduct(),
                                Peribus::nameOfUsagePage(type->usagePage(), type->usage())));
-        row->setToolTip(Qt::convertFromPlainText(row->text(), Qt::WhiteSpaceNormal));
+        row->setToolTip(Widgets::toolTip(row->text()));
         row->setIcon(Look::listIcon(EditorResources::sharedResources().imageNameForDevice(type.get())));
         row->setSizeHint({0, Layout::rowHeight});
         row->setSelected(selected.contains(DeviceTypesController::keyStringForDevice(*type)));

@@ -8,6 +8,7 @@
 #include "Editor/Workspace/CollectionWSController.h"
 #include "Kit/Look.h"
 #include "Kit/StatusView.h"
+#include "Kit/Widgets.h"
 #include "Platform/Machine.h"
 #include "Programming/Page/ElementPage.h"
 
@@ -58,9 +59,8 @@ public:
     void refresh()
     {
         setAccessibleName(item->title());
-        const QString toolTip = item->toolTip();
         ToolTipFilter::exempt(*this);
-        setToolTip(toolTip.isEmpty() ? toolTip : Qt::convertFromPlainText(toolTip));
+        setToolTip(Widgets::toolTip(item->toolTip()));
         update();
     }
 

@@ -161,7 +161,7 @@ void ApplicationChooser::addApplications(KnownText heading, QStringList paths, c
     for (const QString &path : std::as_const(paths)) {
         addItem(titleOf(path, shown) + (commonDefault() == path ? localized(" (Default)") : QString()), path,
                 applicationIcon(path));
-        popUp_->setItemData(popUp_->count() - 1, Qt::convertFromPlainText(path), Qt::ToolTipRole);
+        popUp_->setItemData(popUp_->count() - 1, Widgets::toolTip(path), Qt::ToolTipRole);
     }
     if (paths.isEmpty())
         addItem(localized("No common recommended applications"));

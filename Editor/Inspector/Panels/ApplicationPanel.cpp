@@ -68,7 +68,7 @@ public:
                 QAction *item =
                     addAction(applicationIcon(info->URL()), QString(info->displayName()).replace('&', "&&"),
                               parent, [=] { add(info); });
-                item->setToolTip(Qt::convertFromPlainText(info->URL()));
+                item->setToolTip(Widgets::toolTip(info->URL()));
                 item->setEnabled(!isListed(*info));
             }
             addSeparator();

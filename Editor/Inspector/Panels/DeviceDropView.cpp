@@ -86,7 +86,7 @@ public:
         isRemark_ = isRemark;
         label_->setText(text.isEmpty() ? text : localized("%@:", accessibleName()));
         setText(text);
-        setToolTip(text.isEmpty() ? text : Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal));
+        setToolTip(Widgets::toolTip(text));
     }
 
 private:

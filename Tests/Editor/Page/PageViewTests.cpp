@@ -13,6 +13,7 @@
 #include <QScreen>
 #include <QScrollBar>
 #include <QTest>
+#include <QToolTip>
 
 #include <gtest/gtest.h>
 
@@ -67,6 +68,17 @@ struct PageOnScreen : testing::Test, EditedPage {
 
     PageView view;
 };
+
+TEST_F(PageOnScreen, AToolTipShowsOnlyTheBeginningOfALongText)
+{
+    writeNote("free", QString(20'000, 'x'));
+    const QPoint place = (bodyOf("free") - view.editor().visibleRect.topLeft()).toPoint();
+    QHelpEvent rest(QEvent::ToolTip, place, view.viewport()->mapToGlobal(place));
+    QApplication::sendEvent(view.viewport(), &rest);
+    EXPECT_TRUE(QToolTip::text().contains("xxx"));
+    EXPECT_LT(QToolTip::text().size(), 3000);
+    QToolTip::hideText();
+}
 
 TEST_F(PageOnScreen, ABlockCanBeDraggedToAnotherWindowWhichLeavesItInItsPlace)
 {
