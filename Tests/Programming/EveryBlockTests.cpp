@@ -67,6 +67,13 @@ TEST(EveryBlock, StandsInTheListOfStoredNames)
         }
 }
 
+QVariant valueOf(const ActionElement &block, const QString &property)
+{
+    QVariantMap values;
+    block.addPropertiesToDictionary(values);
+    return values.value(property);
+}
+
 TEST(EveryBlock, SurvivesAnyEditAndIsReadAgain)
 {
     const LogCapture refusals;
@@ -87,8 +94,15 @@ TEST(EveryBlock, SurvivesAnyEditAndIsReadAgain)
                 block->toolTip();
                 block->updateOutputValue(false, true);
                 const auto written = dataFromPropertyList(block->dictRepresentation());
-                EXPECT_TRUE(written && ActionElement::actionElementWithDictionary(
-                                           propertyListFromData(*written)->toMap()));
+                const auto again =
+                    written
+                        ? ActionElement::actionElementWithDictionary(propertyListFromData(*written)->toMap())
+                        : nullptr;
+                EXPECT_TRUE(again);
+                if (again && !setting.key.isEmpty() && setting.field.reading()) {
+                    EXPECT_TRUE(
+                        areEqual(valueOf(*again, setting.property), valueOf(*block, setting.property)));
+                }
             }
             return true;
         });

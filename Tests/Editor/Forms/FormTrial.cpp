@@ -83,6 +83,17 @@ void expectAsChosen(const std::vector<Choice> &choices, const std::vector<QStrin
         }
 }
 
+/// Where a block says something under a control's label, that is what the control changes.
+void expectUnderItsLabel(const QString &label, const std::vector<QStringList> &said)
+{
+    QStringList lines;
+    for (const QStringList &each : said)
+        lines << each.filter(QRegularExpression("^" + QRegularExpression::escape(label) + ": "));
+    if (!label.isEmpty() && lines.size() > 1) {
+        EXPECT_GT(QSet<QString>(lines.begin(), lines.end()).size(), 1) << qPrintable(lines.first());
+    }
+}
+
 /// -1 for none.
 qsizetype shownChoice(const ControlView &view)
 {
@@ -243,6 +254,7 @@ void FormTrial::everyChoiceIsStoredAndShown() const
                 said[size_t(index)] = form.elements().front()->settingsLines();
         }
         expectAsChosen(choices, said);
+        expectUnderItsLabel(row.label ? localized(row.label) : QString(), said);
         if (form.elements().size() < 2 || row.whereDiffering != Shown::None || choices.size() < 2)
             continue;
         CorvaneElement &last = *form.elements().back();

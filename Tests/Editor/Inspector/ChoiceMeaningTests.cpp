@@ -28,3 +28,25 @@ TEST_F(InspectorWindow, AChoiceDoesWhatItsTitleSays)
         EXPECT_THAT(block->settingsLines(), testing::Contains(QString(blockSays)));
     }
 }
+
+/// The same for boxes of which a block says nothing.
+TEST_F(InspectorWindow, ABoxChangesWhatItsTitleSays)
+{
+    const struct {
+        const char *className, *title, *property;
+    } cases[] = {
+        {"ElementPage", "Reset Before Enabling", "ResetBeforeEnable"},
+        {"ElementPage", "Reset Before Disabling", "ResetBeforeDisable"},
+        {"IntegerDeltaElement", "Ignore Zero Input", "IgnoreZeroInputs"},
+        {"IntegerDeltaElement", "Ignore Large Changes", "IgnoreBigDeltas"},
+    };
+    for (const auto &[className, title, property] : cases) {
+        const Item item = make(className);
+        select({item});
+        auto &box = control<QCheckBox>(title);
+        box.click();
+        EXPECT_EQ(valuesOf(item)[property].toBool(), box.isChecked()) << title;
+        box.click();
+        EXPECT_EQ(valuesOf(item)[property].toBool(), box.isChecked()) << title;
+    }
+}

@@ -183,6 +183,14 @@ TEST_F(OutputBlocksTest, ActWhenTheyTurnOnAndOff)
          ""},
     };
     for (const auto &each : cases) {
+        for (const auto &[property, value] : each.settings.asKeyValueRange()) {
+            QVariantMap others = each.settings;
+            others.remove(property);
+            Programming edited = oneBlock(each.type, others);
+            edited.block("out").doChange(property, value);
+            EXPECT_EQ(eventsAfter(edited, 1), each.on) << qPrintable(property);
+            EXPECT_EQ(eventsAfter(edited, 0), each.off) << qPrintable(property);
+        }
         Programming programming = oneBlock(each.type, each.settings);
         EXPECT_EQ(eventsAfter(programming, 1), each.on) << each.type;
         EXPECT_EQ(eventsAfter(programming, 0), each.off) << each.type;
@@ -383,7 +391,7 @@ TEST_F(OutputBlocksTest, TheEditorHearsThatABlockWillType)
 
 TEST_F(OutputBlocksTest, ThePointerGoesBackOnce)
 {
-    Programming programming = oneBlock("Cursor", {{"XMagnitude", 10}, {"OffAction", 1}});
+    Programming programming = oneBlock("Cursor", {{"XMagnitude", 10}, {"YMagnitude", 5}, {"OffAction", 1}});
     SimulatedDesktop &desktop = testMachine().desktop();
     desktop.position = {7, 7};
     eventsAfter(programming, 1);
@@ -392,8 +400,8 @@ TEST_F(OutputBlocksTest, ThePointerGoesBackOnce)
 
     // Where the desktop doesn't tell the position, the distance is undone.
     desktop.position = {};
-    EXPECT_EQ(eventsAfter(programming, 1), "moved by 10,0");
-    EXPECT_EQ(eventsAfter(programming, 0), "moved by -10,0");
+    EXPECT_EQ(eventsAfter(programming, 1), "moved by 10,5");
+    EXPECT_EQ(eventsAfter(programming, 0), "moved by -10,-5");
 }
 
 TEST_F(OutputBlocksTest, NegativeDistancesTurnAround)

@@ -114,13 +114,20 @@ TEST(ElementPage, KeepsActionsOffWhereItDoesNotRun)
 
 TEST(ElementPage, ResetsItsBlocksWhenItIsToldTo)
 {
-    for (const bool resets : {false, true}) {
+    const struct {
+        QVariantMap settings;
+        bool whileItRests, afterwards;
+    } cases[] = {{{}, true, true},
+                 {{{"ResetBeforeDisable", true}}, false, false},
+                 {{{"ResetBeforeEnable", true}}, true, false}};
+    for (const auto &[settings, whileItRests, afterwards] : cases) {
         const Programming programming({{"key", "TestSource"}, {"toggle", "Toggle"}}, {"key>toggle"},
-                                      {{"ResetBeforeDisable", resets}});
+                                      settings);
         programming.send("key", 1);
         RootGroup::defaultRootGroup()->suspend();
-        EXPECT_EQ(programming.output("toggle"), !resets);
+        EXPECT_EQ(programming.output("toggle"), whileItRests);
         RootGroup::defaultRootGroup()->enable();
+        EXPECT_EQ(programming.output("toggle"), afterwards);
     }
 }
 
