@@ -278,13 +278,14 @@ void PageView::keyPressEvent(QKeyEvent *event)
 /// drag as a command does.
 bool PageView::eventFilter(QObject *watched, QEvent *event)
 {
-    if (const auto *field = qobject_cast<QWidget *>(watched);
-        field && event->type() == QEvent::KeyPress && field != this && !field->isAncestorOf(this))
-        gesture([&] { gestures_.cancelDrag(); });
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) {
-        if (const auto *key = static_cast<QKeyEvent *>(event);
-            key->key() == Qt::Key_Space && !key->isAutoRepeat())
-            setScrollingByDragging(event->type() == QEvent::KeyPress);
+        const auto *key = static_cast<QKeyEvent *>(event);
+        const bool isDown = event->type() == QEvent::KeyPress;
+        if (const auto *field = qobject_cast<QWidget *>(watched);
+            isDown && !key->text().isEmpty() && field && field != this && !field->isAncestorOf(this))
+            gesture([&] { gestures_.cancelDrag(); });
+        if (key->key() == Qt::Key_Space && !key->isAutoRepeat())
+            setScrollingByDragging(isDown);
     } else if (event->type() == QEvent::WindowDeactivate && watched == window()) {
         setScrollingByDragging(false);
     }

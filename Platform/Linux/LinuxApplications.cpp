@@ -247,11 +247,12 @@ Application LinuxApplications::Watcher::inFront()
 void LinuxApplications::Watcher::tell()
 {
     const Application now = inFront();
-    if (now)
+    const bool maybeStillIs = !now && std::ranges::count(all_, front_);
+    if (!maybeStillIs)
         nobodyInFront_.stop();
-    else if (front_ && !nobodyInFront_.isActive())
+    else if (!nobodyInFront_.isActive())
         nobodyInFront_.start();
-    tell(now ? now : front_);
+    tell(maybeStillIs ? front_ : now);
 }
 
 void LinuxApplications::Watcher::tell(const Application &inFront)
