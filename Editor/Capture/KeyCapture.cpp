@@ -7,6 +7,7 @@
 #include "Platform/Linux/LinuxKeyCodes.h"
 #include "Platform/Machine.h"
 
+#include <QCursor>
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QWindow>
@@ -103,8 +104,10 @@ void KeyCapture::stop()
 /// Only X11 lets a program have the keyboard to itself.
 void KeyCapture::grab(QWindow *window)
 {
-    if (grabbing_)
+    if (grabbing_) {
         grabbing_->setKeyboardGrabEnabled(false);
+        QCursor::pos(); // Qt keeps requests back until an event comes, or until it asks something
+    }
     grabbing_ = window && QGuiApplication::platformName() == "xcb" ? window : nullptr;
     if (grabbing_)
         grabbing_->setKeyboardGrabEnabled(true);

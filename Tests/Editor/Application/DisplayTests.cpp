@@ -52,6 +52,7 @@ TEST_F(WholeEditorFocus, HasTheKeyboardToItselfWhileItWaitsForAKey)
     };
     AWAIT(isTaken());
     press({XK_Alt_L, XK_Tab});
+    AWAIT(!isTaken());
     const auto savedKeys = [&] {
         press({XK_Control_L, XK_s});
         const auto blocks = storedPages().front()->elements();
