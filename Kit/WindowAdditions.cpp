@@ -4,6 +4,7 @@
 #include <QRegion>
 #include <QScreen>
 #include <QShortcut>
+#include <QUuid>
 #include <QWidget>
 
 /// Nobody knows the frame before the window manager has made it, so this is what the lowest ones take.
@@ -69,6 +70,8 @@ bool restoreWindow(QWidget &window, const QByteArray &saved)
         placeWindow(window, {frame.topLeft(), window.size()});
     return true;
 }
+
+void keepFromSession(QWidget &window) { window.setWindowRole(QUuid::createUuid().toString(QUuid::Id128)); }
 
 void keepOnScreens(QWidget &window) { window.move(fittedToScreens(window.frameGeometry()).topLeft()); }
 

@@ -20,6 +20,10 @@ void placeWindow(QWidget &window, const QRect &place);
 /// Takes the place that `QWidget::saveGeometry` has kept. Answers false where there is none for this screen.
 bool restoreWindow(QWidget &window, const QByteArray &saved);
 
+/// For a window that keeps its place itself. At a login a window manager puts back what it takes for the
+/// windows of the last session; those of one program look alike to it, and it mixes them up.
+void keepFromSession(QWidget &window);
+
 /// For a window that has grown.
 void keepOnScreens(QWidget &window);
 

@@ -80,8 +80,11 @@ EditorController::EditorController(const HelperController &helper)
     observeDriverState(observations_, [this] { refreshStatus(); });
     refreshStatus();
 
-    if (!restoreWindow(*this, UserDefaults::value(frameKey).toByteArray()))
+    if (!restoreWindow(*this, UserDefaults::value(frameKey).toByteArray())) {
         placeWindow(*this, FirstPlaces::mainWindow(screen()->availableGeometry()));
+        // That was the frame's corner. KWin would put the content there after the next login.
+        keepFromSession(*this);
+    }
 }
 
 EditorController::~EditorController()

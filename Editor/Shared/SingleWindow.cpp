@@ -26,6 +26,7 @@ QWidget &SingleWindow::window()
     if (!window_) {
         window_ = make_(static_cast<QWidget *>(parent()));
         window_->setAttribute(Qt::WA_DeleteOnClose, false);
+        keepFromSession(*window_);
         restoreWindow(*window_, QByteArray::fromBase64(UserDefaults::value(frameKey_).toByteArray()));
         window_->installEventFilter(this);
     }

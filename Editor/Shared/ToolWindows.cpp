@@ -131,6 +131,7 @@ ToolWindow *ToolWindowList::add(size_t index)
 {
     ToolWindow *window = make_();
     window->list_ = this;
+    keepFromSession(*window);
     window->installEventFilter(this);
     windows_.insert(windows_.begin() + qsizetype(index), window);
     return window;

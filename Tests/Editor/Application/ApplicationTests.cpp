@@ -31,6 +31,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 using namespace Platform;
 
 namespace
@@ -381,6 +383,19 @@ TEST_F(Editor, TheSessionsEndLeavesTheToolWindowsInTheList)
     QApplication::sendEvent(qApp, &end);
     EXPECT_TRUE(quits());
     EXPECT_TRUE(shownWindow<InfoController>() && shownWindow<PaletteWindowController>());
+}
+
+TEST_F(Editor, AtALoginNoToolWindowCanBeTakenForAnother)
+{
+    std::set<QString> roles{""};
+    int count = 0;
+    for (const QWidget *widget : QApplication::topLevelWidgets())
+        if (const auto *tool = dynamic_cast<const ToolWindow *>(widget)) {
+            roles.insert(tool->windowRole());
+            ++count;
+        }
+    EXPECT_GT(count, 2);
+    EXPECT_EQ(int(roles.size()) - 1, count);
 }
 
 TEST(EditorStart, TheFirstWindowsTakeTheirPlacesFromEarlierVersions)
