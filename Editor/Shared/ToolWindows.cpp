@@ -9,11 +9,13 @@
 #include <QApplication>
 #include <QDialog>
 #include <QScreen>
+#include <QWindow>
 
 namespace
 {
 
 constexpr auto frameKey = "WindowFrameState";
+constexpr int millisecondsOfCall = 500;
 constexpr QPoint offsetOfNextWindow{20, 20};
 
 std::vector<ToolWindow *> fromBackToFront;
@@ -67,6 +69,10 @@ bool ToolWindow::event(QEvent *event)
         std::erase(fromBackToFront, this);
         fromBackToFront.push_back(this);
     }
+    // KWin takes a window that comes without the keyboard for one that calls the user, and has its task bar
+    // say so. The end of a call of our own ends that. Under Wayland the call itself would arrive.
+    if (type == QEvent::Show && !event->spontaneous() && QApplication::platformName() == "xcb")
+        windowHandle()->alert(millisecondsOfCall);
     return QWidget::event(event);
 }
 
