@@ -13,6 +13,7 @@
 #include <QDialogButtonBox>
 #include <QLineEdit>
 #include <QPointer>
+#include <QTimer>
 
 using namespace Platform;
 using namespace Layout;
@@ -22,6 +23,7 @@ namespace
 
 constexpr int windowWidth = 480;
 constexpr double secondsOfSending = 3;
+constexpr int millisecondsForWindowManager = 300;
 
 Driver &driver() { return Machine::current().driver(); }
 
@@ -145,6 +147,9 @@ void KextHelper::requestWasAnswered(Driver::Answer answer, const QString &reason
         sendingEnds_.startOnce(now() + secondsOfSending, giveUp, WhileModal::Fire);
     }
     setSending(answer == Submitted);
+    // The window that asked for the password leaves the keyboard to the main window, which takes no key now.
+    // Asked at once for it, X would think that the user has been elsewhere since.
+    QTimer::singleShot(millisecondsForWindowManager, this, &QWidget::activateWindow);
     followState();
 }
 
