@@ -35,6 +35,7 @@ struct Controls {
     /// The number counts these controls from 0.
     std::function<bool(SpecialWriter &, quint32 number, qint32 value)> write = {};
     std::function<qint32(SpecialWriter &)> read = {};
+    bool isOfOthers = false; ///< a light that stands for several of these
 
     bool has(quint32 other) const { return other - cookie < count; }
 
@@ -251,7 +252,11 @@ Controls commanded(quint32 cookie, const char *name, Command command, const std:
             sendCommand(device, SetLevels, 0xFF, 0xFF);
         return sendCommand(device, command, indexes[number], !value ? 0 : command == SetBank ? 0xFF : 1);
     };
-    return {.cookie = cookie, .count = quint32(indexes.size()), .name = name, .write = write};
+    return {.cookie = cookie,
+            .count = quint32(indexes.size()),
+            .name = name,
+            .write = write,
+            .isOfOthers = command == SetBank};
 }
 
 /// The pad's indexes for so many keys in lines of that length, with its steps along a line and to the next.
@@ -509,6 +514,14 @@ bool hasSpecialControl(const HIDDeviceFields &device, quint32 cookie)
     const Model *model = modelOf(device);
     return model && std::ranges::any_of(model->controls,
                                         [&](const Controls &each) { return each.name && each.has(cookie); });
+}
+
+bool isLightOfOthers(const HIDDeviceFields &device, quint32 cookie)
+{
+    const Model *model = modelOf(device);
+    return model && std::ranges::any_of(model->controls, [&](const Controls &each) {
+               return each.isOfOthers && each.has(cookie);
+           });
 }
 
 std::shared_ptr<VXHIDDevice> makeSpecialDevice(const std::shared_ptr<HIDInterface> &hid)

@@ -17,6 +17,8 @@ struct SpecialControl {
 /// Those that users may be offered. None for most devices.
 std::vector<SpecialControl> specialControlsOf(const HIDDeviceFields &device);
 bool hasSpecialControl(const HIDDeviceFields &device, quint32 cookie);
+/// Whether it turns on or off many lights that the device also has one by one.
+bool isLightOfOthers(const HIDDeviceFields &device, quint32 cookie);
 
 /// Null when the device is none of these.
 std::shared_ptr<VXHIDDevice> makeSpecialDevice(const std::shared_ptr<Platform::HIDInterface> &hid);

@@ -2,6 +2,7 @@
 
 #include "Devices/Controls/HIDAdditions.h"
 #include "Devices/Sources/SourceController.h"
+#include "Peribus/SpecialDevices.h"
 #include "Platform/HID/HIDTasks.h"
 #include "Platform/Machine.h"
 #include "Platform/TextFormat.h"
@@ -14,7 +15,6 @@ using namespace Platform;
 
 struct DeviceLights::Word {
     std::weak_ptr<const Object> block;
-    bool isOn; ///< the block, whatever it wants of the light
     std::shared_ptr<HIDElementIdentity> control;
     quint32 cookie; ///< 0 for that of the control
     qint32 value;
@@ -24,7 +24,7 @@ struct DeviceLights::Word {
     bool isOfOneThatIsOn() const
     {
         const auto speaker = std::static_pointer_cast<const DeviceOutputElement>(block.lock());
-        return isOn && speaker && speaker->isEnabled();
+        return speaker && speaker->isOn() && speaker->isEnabled();
     }
     /// The cookie is known once a device of the kind was here.
     quint32 light()
@@ -59,6 +59,17 @@ struct DeviceLights::Device {
             device->write({{.cookie = word.light(), .integer = value}, HIDElementType::Output},
                           formatted("%@ did not take a value for %@", device->product(),
                                     word.control->elementAttributes()->name()));
+    }
+
+    /// Puts back what is ON among the lights that went out with this one, if it stands for several.
+    void restoreUnder(quint32 light)
+    {
+        if (!isLightOfOthers(record->fields(), light))
+            return;
+        const auto device = attached();
+        for (Word &word : words)
+            if (word.light() != light && word.isOfOneThatIsOn())
+                write(device.get(), word, word.value);
     }
 
     void show(const std::shared_ptr<VXHIDDevice> &device)
@@ -112,16 +123,19 @@ void DeviceLights::set(const DeviceOutputElement &block, qint32 value, quint32 o
         return;
     Device &device = deviceOf(control->deviceAttributes());
     std::vector<Word> &words = device.words;
-    Word word{block.weak_from_this(), block.isOn(), control, otherCookie, value, block.isIntensity()};
+    Word word{block.weak_from_this(), control, otherCookie, value, block.isIntensity()};
     const quint32 light = word.light();
     std::erase_if(words, [&](Word &other) { return other.isOf(block) && other.light() == light; });
     words.push_back(word);
-    if (isConcluding_ && !word.isOn) {
+    const bool mayNotDecide = isConcluding_ && !block.isOn();
+    if (mayNotDecide) {
         const auto decides = [&](Word &other) { return other.light() == light && other.isOfOneThatIsOn(); };
         if (const auto other = std::ranges::find_if(words, decides); other != words.end())
             std::rotate(other, other + 1, words.end());
     }
     Device::write(device.attached().get(), words.back(), words.back().value);
+    if (mayNotDecide)
+        device.restoreUnder(light);
 }
 
 void DeviceLights::setWhenSettled(const std::shared_ptr<DeviceOutputElement> &block)
@@ -156,8 +170,10 @@ void DeviceLights::forget(const DeviceOutputElement &block)
             const Word *other = device.lastWordFor(word.light());
             if (!other && word.isIntensity)
                 continue;
-            if (const qint32 value = other ? other->value : 0; value != word.value)
+            if (const qint32 value = other ? other->value : 0; value != word.value) {
                 Device::write(device.attached().get(), word, value);
+                device.restoreUnder(word.light());
+            }
         }
     }
 }
