@@ -209,6 +209,19 @@ public:
         painter->restore();
     }
 
+    void drawControl(ControlElement element, const QStyleOption *option, QPainter *painter,
+                     const QWidget *widget) const override
+    {
+        if (const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option);
+            button && element == CE_PushButtonLabel) {
+            // With the keyboard its icon would look like that of a chosen item in a menu.
+            QStyleOptionButton label(*button);
+            label.state &= ~State_HasFocus;
+            return QProxyStyle::drawControl(element, &label, painter, widget);
+        }
+        QProxyStyle::drawControl(element, option, painter, widget);
+    }
+
     /// Four tabs must find room in an inspector.
     int pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const override
     {

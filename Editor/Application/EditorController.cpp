@@ -16,6 +16,7 @@
 #include "Kit/VXStatusBar.h"
 #include "Kit/WindowAdditions.h"
 #include "Output/Driver/MasterDriverInterface.h"
+#include "Platform/Linux/ProcessEnd.h"
 #include "Platform/Machine.h"
 #include "Platform/Preferences.h"
 #include "Programming/Tree/RootGroup.h"
@@ -185,12 +186,19 @@ void EditorController::doChangeGridPreference()
 void EditorController::doStartStopHelper()
 {
     isHelperChanging_ = true;
-    // One that ends at once is never seen to run.
     helperDeadline_.startOnce(now() + 10, [this] { endHelperChange(); });
-    if (HelperController::isHelperRunning())
+    if (HelperController::isHelperRunning()) {
         HelperController::stopHelper();
-    else if (!helper_.startHelper())
-        isHelperChanging_ = false;
+    } else {
+        // One that ends at once is never seen to run.
+        const auto ended = [this] {
+            if (!HelperController::isHelperRunning())
+                endHelperChange();
+        };
+        const qint64 processId = helper_.startHelper();
+        helperEnd_ = processId ? watchProcessEnd(processId, this, ended) : nullptr;
+        isHelperChanging_ = bool(helperEnd_);
+    }
     refreshStatus();
 }
 

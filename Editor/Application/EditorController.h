@@ -4,6 +4,7 @@
 #include "Platform/Timer.h"
 
 #include <QMainWindow>
+#include <QSocketNotifier>
 
 class HelperController;
 class QMessageBox;
@@ -44,6 +45,7 @@ private:
     bool isMasterEnabled_; ///< as last announced: the programming also rests while the machine sleeps
     bool isHelperChanging_ = false; ///< a start or stop was asked for and has not been seen yet
     Platform::Timer helperDeadline_;
+    std::unique_ptr<QSocketNotifier> helperEnd_;
     WorkspaceView *workspace_;
     VXStatusBar *statusBar_;
     Platform::Observations observations_;

@@ -45,7 +45,7 @@ bool HelperController::isHelperRunning()
     return std::ranges::any_of(Machine::current().applications().all(), isHelper);
 }
 
-bool HelperController::startHelper() const
+qint64 HelperController::startHelper() const
 {
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(ignoreHelperDisabled, "YES");
@@ -56,7 +56,10 @@ bool HelperController::startHelper() const
     process.setStandardInputFile(QProcess::nullDevice());
     process.setStandardOutputFile(QProcess::nullDevice());
     process.setStandardErrorFile(QProcess::nullDevice());
-    return process.startDetached() || logFailed("startDetached", program_);
+    qint64 processId = 0;
+    if (!process.startDetached(&processId))
+        logFailed("startDetached", program_);
+    return processId;
 }
 
 void HelperController::stopHelper() { GantrixHelperService::quit(); }

@@ -14,8 +14,8 @@ public:
 
     static bool isHelperRunning();
     bool canStart() const { return !program_.isEmpty(); }
-    /// Both only ask for it. The first answers whether the program could be started.
-    bool startHelper() const;
+    /// Both only ask for it. The first answers the number of the process, or 0.
+    qint64 startHelper() const;
     static void stopHelper();
 
 private:

@@ -1,19 +1,16 @@
 #include "Platform/Linux/LinuxApplications.h"
 
 #include "Platform/Linux/LinuxPrograms.h"
+#include "Platform/Linux/ProcessEnd.h"
 
 #include <QDeadlineTimer>
 #include <QFile>
 #include <QFileInfo>
-#include <QSocketNotifier>
 #include <QStandardPaths>
 #include <QThread>
 #include <QTimer>
 
 #include <algorithm>
-
-#include <sys/syscall.h>
-#include <unistd.h>
 
 namespace Platform
 {
@@ -24,21 +21,6 @@ namespace
 constexpr std::chrono::seconds timeBetweenLooks{2};
 constexpr std::chrono::milliseconds longestEnd{250};
 constexpr std::chrono::milliseconds longestChange{250}; ///< from one window to another
-
-/// Tells the end of a process, and closes its file when it goes.
-class ProcessEnd : public QSocketNotifier
-{
-public:
-    explicit ProcessEnd(int file) : QSocketNotifier(file, Read), file_(file) {}
-    ~ProcessEnd() override
-    {
-        setEnabled(false);
-        ::close(file_);
-    }
-
-private:
-    int file_;
-};
 
 } // namespace
 
@@ -58,7 +40,6 @@ private:
     void tell();
     void tell(const Application &inFront);
     Application inFront();
-    std::unique_ptr<QSocketNotifier> watchEnd(qint64 processId);
 
     Changed changed_;
     Applications all_;
@@ -219,7 +200,7 @@ void LinuxApplications::Watcher::read(qint64 lastTick)
         shown_.try_emplace(window);
         if (ends_.contains(window.processId))
             continue;
-        ends_[window.processId] = watchEnd(window.processId);
+        ends_[window.processId] = watchProcessEnd(window.processId, &nextLook_, [this] { read(); });
         processes_.forget(window.processId); // a script may have handed it over to another
     }
     std::vector<LinuxProcess> processes = processes_.read(programs_.scripts());
@@ -262,20 +243,6 @@ void LinuxApplications::Watcher::tell(const Application &inFront)
     told_ = all_;
     front_ = inFront;
     changed_(all_, front_);
-}
-
-std::unique_ptr<QSocketNotifier> LinuxApplications::Watcher::watchEnd(qint64 processId)
-{
-    const int file = int(::syscall(SYS_pidfd_open, processId, 0));
-    if (file < 0)
-        return nullptr;
-    auto end = std::make_unique<ProcessEnd>(file);
-    QObject::connect(end.get(), &QSocketNotifier::activated, [this, notifier = end.get()] {
-        notifier->setEnabled(false);
-        QMetaObject::invokeMethod(
-            &nextLook_, [this] { read(); }, Qt::QueuedConnection);
-    });
-    return end;
 }
 
 } // namespace Platform

@@ -75,6 +75,25 @@ TEST(Look, AChosenToolButtonStandsOutMoreThanAHoveredOne)
     }
 }
 
+TEST(Look, AButtonsIconStaysInSightWhileTheButtonHasTheKeyboard)
+{
+    Look::install();
+    const auto label = [](QStyle::State state) {
+        QStyleOptionButton option;
+        option.rect = {0, 0, 20, 20};
+        option.icon = Look::listIcon("LiveEvents/Play");
+        option.iconSize = {16, 16};
+        option.state = state | QStyle::State_Enabled;
+        QImage image(20, 20, QImage::Format_RGB32);
+        image.fill(Qt::white);
+        QPainter painter(&image);
+        QApplication::style()->drawControl(QStyle::CE_PushButtonLabel, &option, &painter);
+        return image;
+    };
+    EXPECT_LT(label({}).pixelColor(10, 10).lightness(), 100);
+    EXPECT_EQ(label(QStyle::State_HasFocus), label({}));
+}
+
 TEST(Look, EveryIconStaysInTheMiddleThatListsAndBlocksShow)
 {
     const QDir folder(Bundle::resource("Icons"));

@@ -15,6 +15,7 @@
 #include "Kit/VXStatusBar.h"
 #include "Peribus/HIDAttributes.h"
 #include "Platform/Bundle.h"
+#include "Platform/Folders.h"
 #include "Platform/HID/PadModels.h"
 #include "Platform/Preferences.h"
 #include "Programming/Tree/ProgrammingDocument.h"
@@ -118,7 +119,8 @@ protected:
                     ->itemWithTag(tag);
     }
 
-    EditorDelegate delegate{"/nowhere/GantrixHelper"};
+    const QString helperProgram = Folders::home() + "/GantrixHelper";
+    EditorDelegate delegate{helperProgram};
     EditorController *window = nullptr;
 };
 
@@ -300,6 +302,10 @@ TEST_F(Editor, TheStatusBarFollowsTheHelper)
     EXPECT_EQ(status(1001).status(), VXStatusBarItem::Green) << "it did not do as it was told";
     applications.quit(helper);
     EXPECT_EQ(status(1001).text(), "Helper: Not Running");
+
+    ASSERT_TRUE(QFile::copy("/bin/false", helperProgram));
+    status(1001).click();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return status(1001).status() == VXStatusBarItem::Red; }));
     EXPECT_EQ(status(1001).status(), VXStatusBarItem::Red);
 }
 
