@@ -328,7 +328,15 @@ void NoteView::updateAlignment()
     }
 }
 
-TextStyle NoteView::styleAtCursor() const { return styleOf(text_->currentCharFormat()); }
+/// With a selection, that of its first character, on whichever side of it the cursor stands.
+TextStyle NoteView::styleAtCursor() const
+{
+    QTextCursor cursor = text_->textCursor();
+    if (!cursor.hasSelection())
+        return styleOf(text_->currentCharFormat());
+    cursor.setPosition(cursor.selectionStart() + 1);
+    return styleOf(cursor.charFormat());
+}
 
 // Writing
 

@@ -145,6 +145,28 @@ TEST_F(Notes, AColourGoesToTheSelectedTextAndAFontToAllOfNotesThatDiffer)
     EXPECT_EQ(runs("b"), (Runs{{"c", {}}}));
 }
 
+TEST_F(Notes, AFontChangesTheSelectedTextWhicheverWayItWasSelected)
+{
+    type("plain strong");
+    const auto choose = [&](bool bold) {
+        auto &fonts = dialogOf<QFontDialog>("Font…");
+        EXPECT_EQ(fonts.currentFont().bold(), !bold);
+        fonts.setCurrentFont(NoteBox::fontToChoose({.bold = bold}));
+        fonts.accept();
+    };
+    const Runs plain{{"plain strong", {}}}, bold{{"plain ", {}}, {"strong", {.bold = true}}};
+    for (const auto &[anchor, position] : {std::pair(12, 6), {6, 12}}) {
+        QTextCursor cursor = field_.textCursor();
+        cursor.setPosition(anchor);
+        cursor.setPosition(position, QTextCursor::KeepAnchor);
+        field_.setTextCursor(cursor);
+        choose(true);
+        EXPECT_EQ(runs(), bold);
+        choose(false);
+        EXPECT_EQ(runs(), plain);
+    }
+}
+
 TEST_F(Notes, TheCommandsNeedABlockAndAlignmentThePanelInSight)
 {
     view_.hide();
