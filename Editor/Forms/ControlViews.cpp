@@ -187,12 +187,16 @@ private:
         auto before = before_.cbegin();
         const auto change = [&](const Values &own) {
             const Values &original = *before++;
-            Values changes = value.isValid() ? changesFor(value, own) : Values();
-            if (changes.isEmpty()) // a refused end leaves nothing of its accepted beginning
-                for (const QString &property : written_)
-                    changes[property] = original[property];
-            else
-                written_ = changes.keys();
+            // Nothing stays of what the text's beginning has changed: its end may be refused, or change less.
+            Values changes;
+            for (const QString &property : written_)
+                changes[property] = original[property];
+            if (value.isValid()) {
+                Values unwritten = own;
+                unwritten.insert(changes);
+                changes.insert(changesFor(value, unwritten));
+            }
+            written_ = changes.keys();
             return changes;
         };
         const QScopedValueRollback writing(isWriting_, true);

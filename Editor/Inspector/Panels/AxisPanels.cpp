@@ -41,8 +41,10 @@ public:
             controller_.stopShowing(std::exchange(draggedProperties_, change.keys()));
             if (isDragging)
                 controller_.showInstead(change);
-            else if (value)
+            else if (value) {
+                controller_.aboutToSave(); // what is typed next would take back the drag
                 controller_.write([&](const Values &) { return change; });
+            }
         };
         if (const Block *block = onlyBlock<Block>(controller))
             observations_.observe(*Block::classObject.inputChanged, block,
@@ -128,7 +130,7 @@ struct Calibration {
     bool hasCenter, hasDeadband;
 };
 
-/// No limit passes the center, and the center no limit, whether they are dragged or typed.
+/// No limit passes the center, and the center no limit: a dragged one stops there.
 Values inOrder(const QString &property, qint64 value, const Values &own)
 {
     const Calibration now(own);
@@ -137,6 +139,25 @@ Values inOrder(const QString &property, qint64 value, const Values &own)
     else if (now.hasCenter)
         value = property == "LowerInputLimit" ? std::min(value, now.center) : std::max(value, now.center);
     return {{property, qint32(value)}};
+}
+
+/// The same order, but what the user has typed or checked stands, and the others make room for it.
+Values makingRoom(const QString &property, const QVariant &value, Values own)
+{
+    own[property] = value;
+    auto [lower, upper, center, deadband, hasCenter, hasDeadband] = Calibration(own);
+    if (!hasCenter)
+        return {{property, value}};
+    if (property == "LowerInputLimit")
+        upper = std::max(lower, upper);
+    else if (property == "UpperInputLimit")
+        lower = std::min(lower, upper);
+    else
+        std::tie(lower, upper) = std::minmax({lower, upper, property == "CenterValue" ? center : lower});
+    return {{property, value},
+            {"LowerInputLimit", qint32(lower)},
+            {"UpperInputLimit", qint32(upper)},
+            {"CenterValue", qint32(std::clamp(center, lower, upper))}};
 }
 
 class MouseAxisControl : public InputBar<AxisCalibElement>
@@ -337,16 +358,17 @@ QString centerNote(const Values &values)
 Controls calibrationControls()
 {
     const Condition isIdle = isOff(stepKey), hasCenter = isOn("UseCenterValue");
-    const auto inputValue = [](KnownText label, const char *property, KnownText toolTip,
-                               const Condition &enabledWhen = {}) {
+    const auto writing = [](const char *property) {
+        return [=](const QVariant &value, const Values &own) { return makingRoom(property, value, own); };
+    };
+    const auto inputValue = [=](KnownText label, const char *property, KnownText toolTip,
+                                const Condition &enabledWhen = {}) {
         return Control{.label = label,
                        .property = property,
                        .kind = elementValue,
                        .toolTip = toolTip,
                        .enabledWhen = enabledWhen,
-                       .write = [=](const QVariant &value, const Values &own) {
-                           return inOrder(property, value.toInt(), own);
-                       }};
+                       .write = writing(property)};
     };
     return {
         {{}, nullptr, custom<MouseAxisControl>()},
@@ -362,10 +384,11 @@ Controls calibrationControls()
          "The highest output value that this block should generate"},
 
         {{}, nullptr, Tab{"Center"}, {}, isIdle},
-        {{},
-         "UseCenterValue",
-         CheckBox{"Use a Center Position"},
-         "Check this box to use the center position of the axis"},
+        {.label = {},
+         .property = "UseCenterValue",
+         .kind = CheckBox{"Use a Center Position"},
+         .toolTip = "Check this box to use the center position of the axis",
+         .write = writing("UseCenterValue")},
         inputValue("Center", "CenterValue",
                    "The input value that this block receives when the axis is in its center position",
                    hasCenter),
@@ -378,8 +401,10 @@ Controls calibrationControls()
          .read = [](const Values &own) { return Calibration(own).hasDeadband; },
          .write =
              [](const QVariant &isUsed, const Values &own) {
-                 return Values{{"UseDeadband", isUsed},
-                               {"UseCenterValue", isUsed.toBool() || own["UseCenterValue"].toBool()}};
+                 Values changes{{"UseDeadband", isUsed}};
+                 if (isUsed.toBool() && !own["UseCenterValue"].toBool())
+                     changes.insert(makingRoom("UseCenterValue", true, own));
+                 return changes;
              }},
         {"Deadband", "DeadbandSize", elementValue,
          "Defines how close to the center value the input value must be for the axis to be considered "

@@ -170,20 +170,52 @@ TEST_F(NumberPanels, TheThumbsOfACalibrationKeepTheirOrder)
         drag(thumb, to);
         EXPECT_TRUE(areEqual(valuesOf(axis), expected)) << property << ' ' << to;
     }
-    for (const auto &[field, typed, property, stored] :
-         {std::tuple("Lowest Input", "200", "LowerInputLimit", 128),
-          {"Highest Input", "10", "UpperInputLimit", 128},
-          {"Center", "250", "CenterValue", 220}}) {
-        const Item axis = make("AxisCalibElement", {{"LowerInputLimit", 30}, {"UpperInputLimit", 220}});
-        select({axis});
-        type(control<QLineEdit>(field), typed);
-        EXPECT_EQ(valuesOf(axis)[property], stored) << field;
-    }
     select({make("AxisCalibElement", {{"DeadbandSize", 0}})});
     control<QTabBar>("Tabs").setCurrentIndex(1);
     EXPECT_TRUE(says("While the input is 128, the output will remain 128."));
     type(control<QLineEdit>("Deadband"), "20");
     EXPECT_TRUE(says("While the input is between 108 and 148, the output will remain 128."));
+}
+
+TEST_F(NumberPanels, WhatIsTypedIntoACalibrationStandsAndItsNeighboursMakeRoom)
+{
+    const struct {
+        const char *field, *typed;
+        int lower, center, upper;
+    } cases[] = {{"Highest Input", "100", 0, 100, 100},     {"Center", "50", 0, 50, 100},
+                 {"Highest Input", "40", 0, 40, 40},        {"Lowest Input", "-127", -127, 40, 40},
+                 {"Center", "300", -127, 300, 300},         {"Highest Input", "1023", -127, 300, 1023},
+                 {"Lowest Input", "2000", 2000, 2000, 2000}};
+    const Item axis = make("AxisCalibElement");
+    select({axis});
+    const auto expect = [&](int lower, int center, int upper) {
+        const QVariantMap values = valuesOf(axis);
+        EXPECT_EQ(values["LowerInputLimit"].toInt(), lower);
+        EXPECT_EQ(values["CenterValue"].toInt(), center);
+        EXPECT_EQ(values["UpperInputLimit"].toInt(), upper);
+    };
+    const auto enter = [&](const char *field, const char *text) {
+        type(control<QLineEdit>(field), text);
+        QTest::keyClick(&control<QLineEdit>(field), Qt::Key_Return);
+    };
+    for (const auto &[field, typed, lower, center, upper] : cases) {
+        SCOPED_TRACE(testing::Message() << field << ' ' << typed);
+        enter(field, typed);
+        expect(lower, center, upper);
+    }
+    undoAndShow();
+    expect(-127, 300, 1023);
+
+    click("Use a Center Position");
+    enter("Highest Input", "100");
+    expect(-127, 300, 100);
+    click("Use a Center Position");
+    expect(-127, 100, 100);
+
+    type(control<QLineEdit>("Highest Input"), "90");
+    drag(2, 50); // leaves the keyboard in the field
+    QTest::keyClick(&control<QLineEdit>("Highest Input"), '0');
+    expect(-127, 50, 900);
 }
 
 TEST_F(NumberPanels, TheWizardMeasuresAMovingAxisAsOneStep)
