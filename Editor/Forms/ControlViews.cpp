@@ -62,7 +62,8 @@ private:
     {
         switch (event->type()) {
         case QEvent::KeyPress:
-            return performsUndo(*static_cast<QKeyEvent *>(event));
+            return performsUndo(*static_cast<QKeyEvent *>(event)) ||
+                   takesTab(*static_cast<QKeyEvent *>(event));
         case QEvent::ContextMenu:
             return showsMenuWithoutUndo(static_cast<QContextMenuEvent *>(event)->globalPos());
         case QEvent::DragEnter:
@@ -93,6 +94,21 @@ private:
             if (auto *view = dynamic_cast<ControlView *>(widget))
                 view->finishEditing();
         Commands::perform(isUndo ? Command::Undo : Command::Redo, field_);
+        return true;
+    }
+
+    /// Tab is typed into a text of several lines, Ctrl+Tab leads on, and Shift+Tab back as everywhere.
+    bool takesTab(const QKeyEvent &key) const
+    {
+        auto *area = qobject_cast<QPlainTextEdit *>(field_);
+        if (!area || area->isReadOnly() || key.key() != Qt::Key_Tab || key.modifiers() & ~Qt::ControlModifier)
+            return false;
+        if (key.modifiers()) {
+            QKeyEvent tab(QEvent::KeyPress, Qt::Key_Tab, {});
+            QCoreApplication::sendEvent(field_->parentWidget(), &tab);
+        } else {
+            area->insertPlainText("\t");
+        }
         return true;
     }
 
@@ -334,15 +350,7 @@ private:
     {
         if (event->type() == QEvent::FocusOut)
             UndoStep::begin();
-        // Tab is typed, Ctrl+Tab leads on, and Shift+Tab back as everywhere.
-        const auto *key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
-        if (!key || key->key() != Qt::Key_Tab || key->modifiers() & ~Qt::ControlModifier)
-            return false;
-        if (key->modifiers())
-            focusNextChild();
-        else
-            field_->insertPlainText("\t");
-        return true;
+        return false;
     }
 
     TextArea *field_ = new TextArea;

@@ -27,7 +27,6 @@ public:
         auto *clear = Widgets::button(localized("Clear"));
         layout_->addLayout(Layout::column({captureButton_, clear}), 1);
         keys_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-        setFocusProxy(captureButton_);
         updateButton();
 
         connect(captureButton_, &QPushButton::clicked, this,

@@ -40,7 +40,6 @@ public:
     {
         addFoot(Layout::row(
             {Layout::stretch, Widgets::button(localized("Options…"), [this] { showOptions(); }), button_}));
-        setFocusProxy(button_);
     }
 
     void display(const QVariant &value) override

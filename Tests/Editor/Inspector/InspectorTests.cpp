@@ -243,24 +243,32 @@ TEST_F(InspectorWindow, ADigitLessInANumberOfThousandsIsATenthOfIt)
 
 TEST_F(InspectorWindow, TabGoesAroundThroughAllOfAPanel)
 {
-    for (const char *className : {"DelayElement", "AxisCalibElement"}) {
-        SCOPED_TRACE(className);
-        select({make(className, {{"Cancel Action", 1}})});
-        QStringList expected, reached;
+    for (const Panel &panel : panels()) {
+        SCOPED_TRACE(panel.name);
+        const Item sample = sampleOf(panel);
+        sample->setProperties({{"Cancel Action", 1}}); // not the first of its radio buttons
+        select({sample});
+        QStringList expected;
         for (const QWidget *each : window.findChildren<QWidget *>())
             if (each->focusPolicy() & Qt::TabFocus && each->isVisible() && each->isEnabled() &&
                 !each->focusProxy() && !each->inherits("QRadioButton"))
                 expected << each->accessibleName();
-        window.setFocus();
-        for (qsizetype i = 0; i < 2 * expected.size(); ++i) {
-            QTest::keyClick(window.focusWidget(), Qt::Key_Tab);
-            if (const auto *radio = qobject_cast<QRadioButton *>(window.focusWidget()))
-                EXPECT_TRUE(radio->isChecked()) << qPrintable(radio->text());
-            else
-                reached << window.focusWidget()->accessibleName();
+        for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Backtab}) {
+            QStringList reached;
+            window.setFocus();
+            for (qsizetype i = 0; i < 2 * expected.size(); ++i) {
+                const bool typesTab = key == Qt::Key_Tab && window.focusWidget()->inherits("QPlainTextEdit");
+                QTest::keyClick(window.focusWidget(), key, typesTab ? Qt::ControlModifier : Qt::NoModifier);
+                if (const auto *radio = qobject_cast<QRadioButton *>(window.focusWidget()))
+                    EXPECT_TRUE(radio->isChecked()) << qPrintable(radio->text());
+                else
+                    reached << window.focusWidget()->accessibleName();
+            }
+            if (key == Qt::Key_Tab) {
+                EXPECT_EQ(reached.mid(0, 2), QStringList({"Panel", "Lock"}));
+            }
+            EXPECT_EQ(QSet(reached.begin(), reached.end()), QSet(expected.begin(), expected.end()));
         }
-        EXPECT_EQ(reached.mid(0, 2), QStringList({"Panel", "Lock"}));
-        EXPECT_EQ(QSet(reached.begin(), reached.end()), QSet(expected.begin(), expected.end()));
     }
 }
 
