@@ -61,10 +61,12 @@ struct DeviceLights::Device {
                                     word.control->elementAttributes()->name()));
     }
 
+    bool isOfOthers(quint32 light) const { return isLightOfOthers(record->fields(), light); }
+
     /// Puts back what is ON among the lights that went out with this one, if it stands for several.
     void restoreUnder(quint32 light)
     {
-        if (!isLightOfOthers(record->fields(), light))
+        if (!isOfOthers(light))
             return;
         const auto device = attached();
         for (Word &word : words)
@@ -75,8 +77,6 @@ struct DeviceLights::Device {
     void show(const std::shared_ptr<VXHIDDevice> &device)
     {
         shownBy = device;
-        // A pad may have all its backlights as one light too, and what is ON must come after that.
-        std::ranges::stable_partition(words, std::not_fn(&Word::isOfOneThatIsOn));
         for (Word &word : words)
             write(device.get(), word, word.value);
     }
@@ -126,15 +126,20 @@ void DeviceLights::set(const DeviceOutputElement &block, qint32 value, quint32 o
     Word word{block.weak_from_this(), control, otherCookie, value, block.isIntensity()};
     const quint32 light = word.light();
     std::erase_if(words, [&](Word &other) { return other.isOf(block) && other.light() == light; });
-    words.push_back(word);
-    const bool mayNotDecide = isConcluding_ && !block.isOn();
-    if (mayNotDecide) {
-        const auto decides = [&](Word &other) { return other.light() == light && other.isOfOneThatIsOn(); };
-        if (const auto other = std::ranges::find_if(words, decides); other != words.end())
-            std::rotate(other, other + 1, words.end());
+    if (isConcluding_ && !block.isOn()) {
+        const bool isOfOthers = device.isOfOthers(light);
+        words.insert(std::ranges::find_if(words,
+                                          [&](Word &other) {
+                                              return (isOfOthers || other.light() == light) &&
+                                                     other.isOfOneThatIsOn();
+                                          }),
+                     word);
+    } else {
+        words.push_back(word);
     }
-    Device::write(device.attached().get(), words.back(), words.back().value);
-    if (mayNotDecide)
+    Word &last = *device.lastWordFor(light);
+    Device::write(device.attached().get(), last, last.value);
+    if (&last != &words.back())
         device.restoreUnder(light);
 }
 
