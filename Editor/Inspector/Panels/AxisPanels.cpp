@@ -39,9 +39,9 @@ public:
         bar_->dragged = [this](int thumb, std::optional<qint64> value, bool isDragging) {
             const Values change = value ? changeFor(thumb, *value) : Values();
             controller_.stopShowing(std::exchange(draggedProperties_, change.keys()));
-            if (isDragging)
+            if (isDragging) {
                 controller_.showInstead(change);
-            else if (value) {
+            } else if (value) {
                 controller_.aboutToSave(); // what is typed next would take back the drag
                 controller_.write([&](const Values &) { return change; });
             }
