@@ -16,9 +16,9 @@
 #include "Kit/VXStatusBar.h"
 #include "Kit/WindowAdditions.h"
 #include "Output/Driver/MasterDriverInterface.h"
-#include "Platform/Linux/ProcessEnd.h"
 #include "Platform/Machine.h"
 #include "Platform/Preferences.h"
+#include "Platform/ProcessEnd.h"
 #include "Programming/Tree/RootGroup.h"
 
 #include <QCloseEvent>

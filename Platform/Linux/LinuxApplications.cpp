@@ -1,7 +1,7 @@
 #include "Platform/Linux/LinuxApplications.h"
 
 #include "Platform/Linux/LinuxPrograms.h"
-#include "Platform/Linux/ProcessEnd.h"
+#include "Platform/ProcessEnd.h"
 
 #include <QDeadlineTimer>
 #include <QFile>

@@ -191,17 +191,37 @@ TEST(FeatureBlockTest, IsOfTheKindThatKnowsItsFeature)
     }
 }
 
-TEST(LightBlockTest, ItsLightFollowsEditsAndGoesOutWithTheBlockOrTheMasterSwitch)
+/// Answers the beginnings of all reports that were written since it was last asked.
+static auto reportsTo(const Plugged &pad)
 {
-    const Plugged pad(HIDModels::keypad(), 1523, 1227);
-    const auto root = RootGroup::defaultRootGroup();
-    auto written = [&, before = pad.model.written().size()]() mutable {
+    return [&pad, before = pad.model.written().size()]() mutable {
         testMachine().settle();
         QStringList reports;
         for (; before < pad.model.written().size(); ++before)
             reports << pad.model.written()[before].report.first(3).toHex();
         return reports.join(' ');
     };
+}
+
+TEST(LightBlockTest, ABlockForAllLightsThatGoesSparesThoseThatAreON)
+{
+    const Plugged pad(HIDModels::keypad(), 1523, 1227);
+    auto written = reportsTo(pad);
+    const Programming programming({{"in", "TestSource"},
+                                   {"key", "LightEmittingDiode", pad.blockFor("Blue Backlight 1")},
+                                   {"all", "LightEmittingDiode", pad.blockFor("All Blue Backlights")}},
+                                  {"in>key", "in>all"});
+    programming.settle("in", 1);
+    written();
+    programming.page().doRemoveChildren({shared(&programming.block("all"))});
+    EXPECT_EQ(written(), "b60000 b50001");
+}
+
+TEST(LightBlockTest, ItsLightFollowsEditsAndGoesOutWithTheBlockOrTheMasterSwitch)
+{
+    const Plugged pad(HIDModels::keypad(), 1523, 1227);
+    const auto root = RootGroup::defaultRootGroup();
+    auto written = reportsTo(pad);
     const Programming programming({{"in", "TestSource"},
                                    {"led", "LightEmittingDiode", pad.blockFor("LED 1")},
                                    {"level", "BooleanFeature", pad.blockFor("Backlight Intensity")}},

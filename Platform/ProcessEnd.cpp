@@ -1,4 +1,4 @@
-#include "Platform/Linux/ProcessEnd.h"
+#include "Platform/ProcessEnd.h"
 
 #include <sys/syscall.h>
 #include <unistd.h>
