@@ -12,7 +12,8 @@ struct UsersProgramming : DeviceProgramming {
     UsersProgramming() { current = this; }
     void eventWasHandled() override
     {
-        RootGroup::defaultRootGroup()->pageController()->updatePagesWithActionsEnabled(true);
+        static const RootGroup &root = *RootGroup::defaultRootGroup(); // every event comes here
+        root.pageController()->updatePagesWithActionsEnabled(true);
     }
     std::shared_ptr<HIDDeviceAttributes> virtualDeviceWithSerialNumber(const QString &number) const override
     {

@@ -8,6 +8,7 @@ struct CorvaneTask::Content : QSharedData {
     QByteArray records; ///< of the tasks, made while the list is built so that sending it needs no memory
     QByteArray originalData;
     QByteArray originalDataWithCapsLock;
+    bool dependsOnCapsLock = false;
     std::optional<TypedText> text;
     quint64 holder = 0;
 };
@@ -53,6 +54,7 @@ void CorvaneTask::addKeyboardData(QByteArrayView records, QByteArrayView records
 {
     content_->originalData.append(records);
     content_->originalDataWithCapsLock.append(recordsWithCapsLock);
+    content_->dependsOnCapsLock |= records != recordsWithCapsLock;
     updateCurrentDestination(Keyboard);
 }
 
@@ -80,10 +82,7 @@ const QByteArray &CorvaneTask::taskData(bool isCapsLockOn) const
     return typed.isEmpty() ? content_->records : typed;
 }
 
-bool CorvaneTask::dependsOnCapsLock() const
-{
-    return content_->originalData != content_->originalDataWithCapsLock;
-}
+bool CorvaneTask::dependsOnCapsLock() const { return content_->dependsOnCapsLock; }
 
 const TypedText *CorvaneTask::text() const { return content_->text ? &*content_->text : nullptr; }
 

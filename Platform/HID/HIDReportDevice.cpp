@@ -151,7 +151,8 @@ void HIDReportDevice::receive(std::span<const quint8> report)
 {
     const PadReports::Input input = padReports_.take(report);
     put(states_.receive(input.report), input.isInitial);
-    put(states_.receive(input.reportAfterStep), false);
+    if (!input.reportAfterStep.empty())
+        put(states_.receive(input.reportAfterStep), false);
     tellQueues();
 }
 
