@@ -2,6 +2,7 @@
 
 #include "Platform/Log.h"
 
+#include <algorithm>
 #include <cstring>
 
 using namespace Platform;
@@ -76,6 +77,18 @@ void CorvaneUndoManager::editSeveral(const std::function<void()> &edit, const vo
     const bool hasStep = continuesRun || lastTarget_;
     clearLastTargetAndSelector();
     lastRun_ = hasStep ? run : nullptr;
+}
+
+void CorvaneUndoManager::forgetStepAfter(size_t stepCount)
+{
+    if (this->stepCount() != stepCount + 1)
+        return;
+    clearLastTargetAndSelector();
+    const auto isFlag = [this](const auto &target) { return target.get() == this; };
+    if (!std::ranges::any_of(dropLastStep(), isFlag))
+        return;
+    dirty_ = false;
+    post(CorvaneUndoManagerEditedChanged, this);
 }
 
 void CorvaneUndoManager::setClean()

@@ -30,6 +30,10 @@ public:
     /// step when they name the same `run`, such as the field that the user types into.
     void editSeveral(const std::function<void()> &edit, const void *run = nullptr);
 
+    /// After edits that came to nothing: drops their step, where one was added since there were so many. The
+    /// programming then counts as saved if it did before.
+    void forgetStepAfter(size_t stepCount);
+
     bool dirty() const { return dirty_; }
     /// After a save.
     void setClean();

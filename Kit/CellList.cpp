@@ -417,6 +417,13 @@ void CellList::finishEditing()
     }
 }
 
+bool CellList::isTyping() const
+{
+    return std::ranges::any_of(view_->findChildren<QLineEdit *>(), [](const QLineEdit *field) {
+        return !field->isHidden() && field->isModified();
+    });
+}
+
 QPushButton *CellList::addButton(const QString &title, const std::function<void()> &action,
                                  const QString &toolTip, bool needsSelection)
 {

@@ -66,6 +66,7 @@ public:
     void edit(const QVariant &key, int column);
     /// Takes in what is being typed.
     void finishEditing();
+    bool isTyping() const;
 
     /// A button that needs a selection is disabled without one.
     QPushButton *addButton(const QString &title, const std::function<void()> &action,

@@ -72,6 +72,21 @@ void UndoManager::reopenLastStep()
     steps_->turn = Machine::current().mainLoop().turn();
 }
 
+size_t UndoManager::stepCount()
+{
+    endTurn();
+    return steps_->toUndo.size();
+}
+
+UndoManager::Targets UndoManager::dropLastStep()
+{
+    const Step dropped = std::move(steps_->toUndo.back());
+    steps_->toUndo.pop_back();
+    Targets targets;
+    std::ranges::transform(dropped, std::back_inserter(targets), &Action::target);
+    return targets;
+}
+
 bool UndoManager::canUndo() const
 {
     return !steps_->toUndo.empty() || (!steps_->isReplaying() && !steps_->registering.empty());

@@ -35,6 +35,8 @@ public:
     virtual void redo();
     bool isUndoing() const;
     bool isRedoing() const;
+    /// How many steps can be undone. It ends the one that is being registered.
+    size_t stepCount();
 
     void removeAllActions();
     /// Drops the target's actions from every step. Steps that lose their last action go.
@@ -46,6 +48,8 @@ public:
 protected:
     /// What is registered in the rest of this turn joins the last step.
     void reopenLastStep();
+    /// For edits that came to nothing. Answers whom they were to change.
+    Targets dropLastStep();
 
 private:
     struct Steps;

@@ -9,6 +9,7 @@
 #include "Kit/Widgets.h"
 #include "Platform/Overloaded.h"
 
+#include <QApplication>
 #include <QButtonGroup>
 #include <QComboBox>
 #include <QKeyEvent>
@@ -62,8 +63,7 @@ private:
     {
         switch (event->type()) {
         case QEvent::KeyPress:
-            return performsUndo(*static_cast<QKeyEvent *>(event)) ||
-                   takesTab(*static_cast<QKeyEvent *>(event));
+            return takesTab(*static_cast<QKeyEvent *>(event));
         case QEvent::ContextMenu:
             return showsMenuWithoutUndo(static_cast<QContextMenuEvent *>(event)->globalPos());
         case QEvent::DragEnter:
@@ -78,23 +78,6 @@ private:
         default:
             return false;
         }
-    }
-
-    bool performsUndo(const QKeyEvent &key) const
-    {
-        const bool isUndo = key.matches(QKeySequence::Undo);
-        if (!isUndo && !key.matches(QKeySequence::Redo))
-            return false;
-        // A field whose text is not written as it is typed takes the typing back itself, bit by bit.
-        if (const auto *area = qobject_cast<QPlainTextEdit *>(field_);
-            area && (isUndo ? area->document()->isUndoAvailable() : area->document()->isRedoAvailable()))
-            return false;
-        // What is still being typed is the last edit, not the one before it.
-        for (QWidget *widget = field_; widget; widget = widget->parentWidget())
-            if (auto *view = dynamic_cast<ControlView *>(widget))
-                view->finishEditing();
-        Commands::perform(isUndo ? Command::Undo : Command::Redo, field_);
-        return true;
     }
 
     /// Tab is typed into a text of several lines, Ctrl+Tab leads on, and Shift+Tab back as everywhere.
@@ -112,7 +95,6 @@ private:
         return true;
     }
 
-    /// A line's own undo can't be switched off, and would count as a new edit.
     bool showsMenuWithoutUndo(const QPoint &place) const
     {
         auto *line = qobject_cast<QLineEdit *>(field_);
@@ -138,7 +120,10 @@ public:
             prepareField(field_);
         field_->installEventFilter(this);
         connect(field_, &QLineEdit::textEdited, this, &FieldView::typed);
-        connect(field_, &QLineEdit::editingFinished, this, &FieldView::finishEditing);
+        connect(field_, &QLineEdit::editingFinished, this, [this] {
+            if (!isInMenu_)
+                finishEditing();
+        });
     }
 
     void display(const QVariant &value) override
@@ -149,6 +134,11 @@ public:
         isTyping_ = false;
         showText();
         field_->setPlaceholderText(value.isValid() ? localized(control_.placeholder) : differingText());
+    }
+
+    Typing typing() const override
+    {
+        return !isTyping_ ? Typing::None : isTakenIn_ ? Typing::TakenIn : Typing::Waiting;
     }
 
     void finishEditing() override
@@ -171,6 +161,7 @@ protected:
     /// What is written at each keystroke; nothing where the text is refused.
     virtual QVariant valueOf(const QString &text) const = 0;
     virtual void finished(const QString &) {}
+    virtual bool writesWhenDone() const { return false; }
 
     QLineEdit *field_ = new QLineEdit;
 
@@ -187,19 +178,34 @@ private:
     /// The text may stand there in another form than in the field that is being edited.
     bool eventFilter(QObject *, QEvent *event) override
     {
-        if ((event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) && !isTyping_)
+        if (event->type() != QEvent::FocusIn && event->type() != QEvent::FocusOut)
+            return false;
+        // A menu has the focus only on loan. What is chosen there may concern the text as it is, also when
+        // the main window came to the front for it. A refused text can wait for that.
+        const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
+        const bool isRefused = typing() == Typing::Waiting && !writesWhenDone();
+        isInMenu_ =
+            event->type() == QEvent::FocusOut &&
+            (reason == Qt::MenuBarFocusReason || (reason == Qt::ActiveWindowFocusReason && isRefused) ||
+             (reason == Qt::PopupFocusReason && qobject_cast<QMenu *>(QApplication::activePopupWidget())));
+        if (isInMenu_ && reason == Qt::ActiveWindowFocusReason)
+            afterMenu_.request();
+        if (!isTyping_)
             showText();
         return false;
     }
 
     void typed(const QString &text)
     {
+        const auto undoManager = CorvaneUndoManager::currentUndoManager();
         if (!std::exchange(isTyping_, true)) {
             before_ = controller_.subject().valuesOfEach(control_.onlyFor);
             written_.clear();
+            stepsBefore_ = undoManager->stepCount();
         }
         field_->setPlaceholderText(localized(control_.placeholder));
         const QVariant value = valueOf(text);
+        isTakenIn_ = value.isValid();
         auto before = before_.cbegin();
         const auto change = [&](const Values &own) {
             const Values &original = *before++;
@@ -217,13 +223,25 @@ private:
         };
         const QScopedValueRollback writing(isWriting_, true);
         controller_.write(change, this, control_.onlyFor);
+        if (!isTakenIn_ && !controller_.elements().empty() &&
+            controller_.subject().valuesOfEach(control_.onlyFor) == before_)
+            undoManager->forgetStepAfter(stepsBefore_);
     }
 
     QVariant value_;
     std::vector<Values> before_; ///< the typing, in each of the objects
     QStringList written_;        ///< the properties that it has changed since
+    size_t stepsBefore_ = 0;     ///< of undo
     bool isTyping_ = false;
+    bool isTakenIn_ = false; ///< or else refused, or only written when the user is done
+    bool isInMenu_ = false;
     bool isWriting_ = false;
+    OnceAFrame afterMenu_{[this] {
+        if (QApplication::mouseButtons() || QApplication::activePopupWidget())
+            return afterMenu_.request();
+        if (std::exchange(isInMenu_, false))
+            finishEditing();
+    }};
 };
 
 class NumberView : public FieldView
@@ -302,6 +320,8 @@ private:
         if (kind_ == TextField::Name && !text.trimmed().isEmpty())
             write(text.trimmed());
     }
+
+    bool writesWhenDone() const override { return kind_ == TextField::Name; }
 
     const TextField kind_;
 };
@@ -717,6 +737,9 @@ void ControlView::prepareField(QWidget *field)
 {
     auto *filter = new FieldFilter(field);
     field->installEventFilter(filter);
+    // A line's own undo can't be switched off, and would count as a new edit.
+    if (qobject_cast<QLineEdit *>(field))
+        Commands::offer(field, {{Command::Undo, nullptr}, {Command::Redo, nullptr}});
     if (const auto *area = qobject_cast<QAbstractScrollArea *>(field))
         area->viewport()->installEventFilter(filter);
 }

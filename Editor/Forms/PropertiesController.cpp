@@ -50,6 +50,9 @@ PropertiesController::PropertiesController(Controls controls, std::shared_ptr<Fo
             update_.request();
     };
     observations_.observe(ChoicesChanged, [this](const Notification &) { update_.request(); });
+    if (!elements().empty()) // a draft waits for its button
+        Commands::finishFirst(this,
+                              {[this] { return typing(); }, [this](Command next) { finishBefore(next); }});
 }
 
 PropertiesController::~PropertiesController()
@@ -262,6 +265,22 @@ void PropertiesController::aboutToSave()
     for (const Row &row : rows_)
         if (row.view)
             row.view->finishEditing();
+}
+
+Typing PropertiesController::typing() const
+{
+    Typing most = Typing::None;
+    for (const Row &row : rows_)
+        if (row.view)
+            most = std::max(most, row.view->typing());
+    return most;
+}
+
+void PropertiesController::finishBefore(Command command)
+{
+    for (const Row &row : rows_)
+        if (row.view && row.view->typing() != Typing::None)
+            row.view->finishBefore(command);
 }
 
 void PropertiesController::beginCapture()

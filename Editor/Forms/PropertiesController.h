@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Editor/Forms/FormSubject.h"
+#include "Editor/Shared/Commands.h"
 #include "Kit/Deferred.h"
 
 #include <QWidget>
@@ -21,6 +22,10 @@ public:
     virtual void display(const QVariant &value) = 0;
     /// Takes in what the user has not finished.
     virtual void finishEditing() {}
+    /// For controls in which something can be half typed.
+    virtual Typing typing() const { return Typing::None; }
+    /// Takes that in before a command.
+    virtual void finishBefore(Command) { finishEditing(); }
     /// What it would write as it stands; only pop-ups are asked.
     virtual QVariant chosenValue() const { return {}; }
     virtual void selectText() {}
@@ -104,6 +109,9 @@ public:
     void updateViews();
     void aboutToSave();
     void beginCapture();
+    Typing typing() const;
+    /// Not what is being captured, which is no typing.
+    void finishBefore(Command command);
 
     /// Called after each refresh, for what stands around the form, such as the button that applies a draft.
     std::function<void()> updated;

@@ -54,16 +54,6 @@ public:
     using TextArea::keyPressEvent;
 
 private:
-    /// The user's own Undo and Redo are those of the programming.
-    bool event(QEvent *event) override
-    {
-        const auto *key =
-            event->type() == QEvent::ShortcutOverride ? static_cast<QKeyEvent *>(event) : nullptr;
-        if (key && (key->matches(QKeySequence::Undo) || key->matches(QKeySequence::Redo)))
-            return false;
-        return TextArea::event(event);
-    }
-
     void clearLater()
     {
         const CorvanePrefs &prefs = CorvanePrefs::sharedPrefs();

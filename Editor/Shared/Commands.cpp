@@ -7,6 +7,7 @@
 #include "Kit/Look.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
 #include <QMenuBar>
@@ -143,14 +144,25 @@ std::map<const QWidget *, std::map<Command, CommandHandler>> &offers()
     return offers;
 }
 
-/// Text fields take the shortcuts of these commands themselves. The menu must do the same as the keys.
+std::map<const QWidget *, TypingHandler> &forms()
+{
+    static auto &forms = *new std::map<const QWidget *, TypingHandler>;
+    return forms;
+}
+
+/// The menu must do the same as the keys, which text fields take themselves.
 template <class Field>
-std::optional<CommandHandler> handlerOfTextField(Command command, Field *field, bool hasSelection)
+std::optional<CommandHandler> handlerOfTextField(Command command, Field *field, bool hasSelection,
+                                                 bool canUndo, bool canRedo)
 {
     const auto handler = [&](auto operation, bool enabled) {
         return CommandHandler{command, [=] { std::invoke(operation, field); },
-                              [=] { return CommandState{enabled}; }};
+                              [=] { return CommandState{enabled}; }, true};
     };
+    if (command == Command::Undo && canUndo)
+        return handler(&Field::undo, true);
+    if (command == Command::Redo && canRedo)
+        return handler(&Field::redo, true);
     switch (command) {
     case Command::Cut:
         return handler(&Field::cut, hasSelection && !field->isReadOnly());
@@ -169,14 +181,22 @@ std::optional<CommandHandler> handlerOfTextField(Command command, Field *field, 
 
 std::optional<CommandHandler> handlerOf(Command command, QWidget *widget)
 {
-    if (const auto offer = offers().find(widget); offer != offers().end() && offer->second.contains(command))
-        return offer->second.at(command);
+    if (const auto offer = offers().find(widget);
+        offer != offers().end() && offer->second.contains(command)) {
+        const CommandHandler &handler = offer->second.at(command);
+        return handler.perform ? std::optional(handler) : std::nullopt;
+    }
+    const auto handlerOfArea = [=](auto *area) {
+        return handlerOfTextField(command, area, area->textCursor().hasSelection(),
+                                  area->document()->isUndoAvailable(), area->document()->isRedoAvailable());
+    };
     if (auto *line = qobject_cast<QLineEdit *>(widget))
-        return handlerOfTextField(command, line, line->hasSelectedText());
+        return handlerOfTextField(command, line, line->hasSelectedText(), line->isUndoAvailable(),
+                                  line->isRedoAvailable());
     if (auto *text = qobject_cast<QTextEdit *>(widget))
-        return handlerOfTextField(command, text, text->textCursor().hasSelection());
+        return handlerOfArea(text);
     if (auto *text = qobject_cast<QPlainTextEdit *>(widget))
-        return handlerOfTextField(command, text, text->textCursor().hasSelection());
+        return handlerOfArea(text);
     return {};
 }
 
@@ -214,6 +234,48 @@ CommandState stateOf(const std::optional<CommandHandler> &handler)
         return {.enabled = false};
     return handler->state ? handler->state() : CommandState{};
 }
+
+Typing typingInForms()
+{
+    Typing most = Typing::None;
+    for (const auto &[widget, form] : forms())
+        most = std::max(most, form.state());
+    return most;
+}
+
+/// Answers false where nothing came of it, since what was typed is refused.
+bool finishTyping(Command next)
+{
+    const Typing typing = typingInForms();
+    if (typing == Typing::None)
+        return true;
+    const auto undoManager = CorvaneUndoManager::currentUndoManager();
+    const size_t stepsBefore = undoManager->stepCount();
+    for (const auto &[widget, form] : std::map(forms()))
+        if (forms().contains(widget))
+            form.finish(next);
+    return undoManager->stepCount() != stepsBefore || typing != Typing::Waiting;
+}
+
+/// Text fields claim the keys of Undo and Redo before the menu bar hears them. But only that knows whose turn
+/// it is. Where it can't be used, as in a dialog, the field gets them after all.
+class UndoKeys : public QObject
+{
+public:
+    UndoKeys() { qApp->installEventFilter(this); }
+
+private:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() != QEvent::ShortcutOverride)
+            return false;
+        const auto *key = static_cast<QKeyEvent *>(event);
+        if (!key->matches(QKeySequence::Undo) && !key->matches(QKeySequence::Redo))
+            return false;
+        event->ignore();
+        return true;
+    }
+};
 
 class CommandAction : public QAction
 {
@@ -303,7 +365,14 @@ void Commands::offer(QWidget *widget, std::vector<CommandHandler> handlers)
     for (CommandHandler &handler : handlers)
         offered.insert_or_assign(handler.command, std::move(handler));
     workingWidget(); // starts to follow the focus
+    static const auto &undoKeys [[maybe_unused]] = *new UndoKeys;
     statesChanged();
+}
+
+void Commands::finishFirst(QWidget *widget, TypingHandler form)
+{
+    QObject::connect(widget, &QObject::destroyed, [widget] { forms().erase(widget); });
+    forms().insert_or_assign(widget, std::move(form));
 }
 
 void Commands::withdraw(const std::vector<Command> &commands)
@@ -312,15 +381,23 @@ void Commands::withdraw(const std::vector<Command> &commands)
         offers()[nullptr].erase(command);
 }
 
-CommandState Commands::state(Command command, QWidget *from) { return stateOf(find(command, from)); }
+CommandState Commands::state(Command command, QWidget *from)
+{
+    CommandState state = stateOf(find(command, from));
+    state.enabled |= command == Command::Undo && typingInForms() == Typing::Waiting;
+    return state;
+}
 
 bool Commands::perform(Command command, QWidget *from)
 {
     statesChanged();
     const auto handler = find(command, from);
-    if (!stateOf(handler).enabled)
+    if (!handler || !state(command, from).enabled)
         return false;
     Platform::post(EditorWillPerformCommand);
+    // With a text that is refused, the old value is back: there is no more to undo.
+    if (!handler->isOfTextField && !finishTyping(command) && command == Command::Undo)
+        return true;
     const UndoStep step;
     handler->perform();
     return true;

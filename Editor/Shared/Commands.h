@@ -105,19 +105,36 @@ struct CommandState {
 /// What a command does in one part of the editor.
 struct CommandHandler {
     Command command;
-    std::function<void()> perform;
+    std::function<void()> perform;            ///< none: left to the widgets around, also by a text field
     std::function<CommandState()> state = {}; ///< none: always enabled
+    bool isOfTextField = false;               ///< whoever is typing there goes on
+};
+
+/// How far the programming has what the user is typing.
+enum class Typing { None, TakenIn, Waiting };
+
+/// A form that may be half filled in.
+struct TypingHandler {
+    std::function<Typing()> state;
+    std::function<void(Command next)> finish;
 };
 
 /// A command is sought from a widget upwards through its parents, and last among those of the application.
 /// The menu bar and the shortcuts start at the widget that has the focus (from a tool window they go on at
 /// the one that has it in the main window), a context menu or a button at the widget that it is made for. A
 /// command that nobody offers is disabled.
+///
+/// A text field carries out Cut, Copy, Paste and Select All itself, and Undo and Redo while it has typing of
+/// its own to take back. Before any other command, what is half typed is finished: it is a step of its own,
+/// and the last that Undo takes back.
 namespace Commands
 {
 
 /// The widget, or with none the application, handles these for as long as it lives.
 void offer(QWidget *widget, std::vector<CommandHandler> handlers);
+
+/// The widget holds a form that is finished before commands.
+void finishFirst(QWidget *widget, TypingHandler form);
 
 /// The application no longer handles these.
 void withdraw(const std::vector<Command> &commands);

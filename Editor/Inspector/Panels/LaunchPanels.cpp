@@ -186,6 +186,30 @@ public:
         showState();
     }
 
+    Typing typing() const override
+    {
+        return isDirty()                               ? Typing::Waiting
+               : field_->document()->isRedoAvailable() ? Typing::TakenIn
+                                                       : Typing::None;
+    }
+
+    /// What was taken back in the field must come again by Redo also when more is taken back, which may be
+    /// the block with its field. So it goes to the programming, as if it had been taken back there.
+    void finishBefore(Command command) override
+    {
+        if (isDirty())
+            return finishEditing();
+        if (command != Command::Undo)
+            return;
+        const auto undoManager = CorvaneUndoManager::currentUndoManager();
+        const size_t stepsBefore = undoManager->stepCount();
+        while (field_->document()->isRedoAvailable())
+            field_->redo();
+        finishEditing();
+        if (undoManager->stepCount() > stepsBefore)
+            undoManager->undo();
+    }
+
     void finishEditing() override
     {
         field_->document()->clearUndoRedoStacks();

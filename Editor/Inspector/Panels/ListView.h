@@ -11,6 +11,7 @@ public:
              std::vector<CellList::Column> columns);
 
     void finishEditing() override { list_->finishEditing(); }
+    Typing typing() const override { return list_->isTyping() ? Typing::Waiting : Typing::None; }
     int neededWidth() const override { return PropertiesController::formWidth(); }
 
 protected:

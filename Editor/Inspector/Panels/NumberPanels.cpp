@@ -57,6 +57,7 @@ public:
     }
 
     void finishEditing() override { list_->finishEditing(); }
+    Typing typing() const override { return list_->isTyping() ? Typing::Waiting : Typing::None; }
     int neededWidth() const override { return PropertiesController::formWidth(); }
 
 private:

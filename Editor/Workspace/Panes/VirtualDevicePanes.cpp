@@ -1,6 +1,5 @@
 #include "Basics/CorvaneUndoManager.h"
 #include "Editor/Forms/PropertiesController.h"
-#include "Editor/Shared/Commands.h"
 #include "Editor/Shared/EditorNotifications.h"
 #include "Editor/Shared/ProgrammingItems.h"
 #include "Editor/Workspace/Panes/Panes.h"
@@ -9,7 +8,6 @@
 #include "Kit/Widgets.h"
 #include "Programming/VirtualDevices/VirtualDevice.h"
 
-#include <QKeyEvent>
 #include <QLineEdit>
 #include <QScrollArea>
 
@@ -40,8 +38,6 @@ public:
         setContent(scrolling(
             widgetOf(row({aligned(icon_, Qt::AlignTop), growing(settings, 100), stretch}, section), edge)));
         setFocusProxy(form_->viewAt(0));
-        for (QLineEdit *field : findChildren<QLineEdit *>())
-            field->installEventFilter(this);
 
         observations_.observeAll(device_.get(), [this](const Notification &) { refreshViews(); });
         observations_.observe(EditorDelegateAboutToSave, [this](const Notification &) { doUpdateDevice(); });
@@ -65,21 +61,6 @@ public:
     bool hasPendingEdits() const override { return !admittedChanges().isEmpty(); }
 
 private:
-    /// A field keeps the focus while the other controls are clicked. With no typing to take back, it leaves
-    /// Undo and Redo to the programming.
-    bool eventFilter(QObject *watched, QEvent *event) override
-    {
-        if (event->type() != QEvent::KeyPress)
-            return false;
-        const auto &key = *static_cast<QKeyEvent *>(event);
-        const auto &field = *static_cast<QLineEdit *>(watched);
-        if (key.matches(QKeySequence::Undo) && !field.isUndoAvailable())
-            return Commands::perform(Command::Undo, this);
-        if (key.matches(QKeySequence::Redo) && !field.isRedoAvailable())
-            return Commands::perform(Command::Redo, this);
-        return false;
-    }
-
     Controls commonControls() const
     {
         const auto presets = [](const Values &) {

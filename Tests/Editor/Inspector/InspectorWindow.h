@@ -17,7 +17,12 @@ protected:
     InspectorWindow()
     {
         Look::install();
-        Commands::offer(&window, {{Command::Undo, [this] { undo(); }}});
+        Commands::offer(&window, {{Command::Undo, [this] { undo(); },
+                                   [this] { return CommandState{undoManager->canUndo()}; }},
+                                  {Command::Redo, [this] { undoManager->redo(); },
+                                   [this] { return CommandState{undoManager->canRedo()}; }}});
+        for (const Command command : {Command::Undo, Command::Redo}) // for their keys
+            window.addAction(Commands::action(command, nullptr, &window));
         window.show();
         EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
     }

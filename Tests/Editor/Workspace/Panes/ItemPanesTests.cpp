@@ -212,15 +212,21 @@ TEST_F(ItemPanes, TheKeysUndoAnUpdateThoughAFieldStillHasTheFocus)
 {
     showNew<VirtualJoystick>();
     Commands::offer(&view, {{Command::Undo, [this] { undoManager->undo(); }}});
+    view.addAction(Commands::action(Command::Undo, nullptr, &view));
     const QVariantMap before = device->dictRepresentation();
     auto &name = named<QLineEdit>(pane(), "Name");
     name.setFocus();
     QTest::keyClicks(&name, "2");
     click("Slider");
     click("Update");
-    QTest::keyClicks(&name, "3");
-    QTest::keySequence(&name, QKeySequence::Undo);
-    EXPECT_EQ(device->name(), name.text());
+    for (const bool isFromMenu : {true, false}) {
+        QTest::keyClicks(&name, "3");
+        if (isFromMenu)
+            Commands::perform(Command::Undo, nullptr);
+        else
+            QTest::keySequence(&name, QKeySequence::Undo);
+        EXPECT_EQ(device->name(), name.text());
+    }
     EXPECT_NE(device->dictRepresentation(), before) << "only the typing is taken back";
     QTest::keySequence(&name, QKeySequence::Undo);
     settle();
