@@ -508,15 +508,18 @@ void PageView::offerCommands()
 
 void PageView::paste(const QMimeData &blocks)
 {
-    if (!editor_.doPaste(blocks))
-        return;
-    // Where the page is full, they have landed beyond what is in sight.
+    if (editor_.doPaste(blocks)) // where the page is full, they have landed beyond what is in sight
+        scrollToBlocks(editor_.selection.blocks());
+}
+
+void PageView::scrollToBlocks(const Blocks &blocks)
+{
     resizePage();
     constexpr QMargins air(10, 10, 10, 10);
-    const QRect pasted = boundsOfChildren(editor_.selection.blocks()).toAlignedRect() + air;
-    const QPoint least = pasted.bottomRight() - viewport()->rect().bottomRight();
-    scrollTo({std::min(std::max(origin().x(), least.x()), pasted.left()),
-              std::min(std::max(origin().y(), least.y()), pasted.top())});
+    const QRect place = boundsOfChildren(blocks).toAlignedRect() + air;
+    const QPoint least = place.bottomRight() - viewport()->rect().bottomRight();
+    scrollTo({std::min(std::max(origin().x(), least.x()), place.left()),
+              std::min(std::max(origin().y(), least.y()), place.top())});
 }
 
 void PageView::fillContextMenu(QMenu &menu, const QPointF &point)

@@ -27,6 +27,9 @@ public:
     /// at the top left of the page. Answers whether there were any.
     bool doAcceptActionElementDrag(const QMimeData &dragged, const std::optional<QPoint> &globalPointer = {});
 
+    /// No further than it takes to see them.
+    void scrollToBlocks(const Blocks &blocks);
+
     /// Fills the menu of a contextual click at that point of the page.
     void fillContextMenu(QMenu &menu, const QPointF &point);
 

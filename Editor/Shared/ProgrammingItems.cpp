@@ -105,7 +105,7 @@ Items outermost(const Items &items)
     return outer;
 }
 
-Items itemsShowing(const std::vector<std::shared_ptr<Object>> &objects)
+Items elementsShowing(const std::vector<std::shared_ptr<Object>> &objects)
 {
     std::unordered_set<const Object *> wanted;
     for (const auto &object : objects) {
@@ -120,15 +120,10 @@ Items itemsShowing(const std::vector<std::shared_ptr<Object>> &objects)
                (page && wanted.contains(page->connectionController())) ||
                (application && wanted.contains(application->processInfoController().get()));
     };
-    Items all = RootGroup::defaultRootGroup()->allDescendants();
-    all.push_back(RootGroup::defaultRootGroup());
-    Items items;
-    for (const Item &element : all) {
-        const Item item = as<ActionElement>(element) ? element->parent() : element;
-        if (isWanted(element.get()) && !std::ranges::count(items, item))
-            items.push_back(item);
-    }
-    return items;
+    Items elements = RootGroup::defaultRootGroup()->allDescendants();
+    elements.push_back(RootGroup::defaultRootGroup());
+    std::erase_if(elements, [&](const Item &element) { return !isWanted(element.get()); });
+    return elements;
 }
 
 Group parentForNewElement(const Items &selected)

@@ -32,9 +32,9 @@ bool isInProgramming(const CorvaneElement &element);
 /// Without those that lie inside another of them.
 Items outermost(const Items &items);
 
-/// The items in which one sees the objects: blocks, notes, wires and conditions on applications, as well as
-/// the items themselves. The root group is one too.
-Items itemsShowing(const std::vector<std::shared_ptr<Platform::Object>> &objects);
+/// The items and blocks in which one sees the objects: notes, wires and conditions on applications, as well
+/// as items and blocks themselves. The root group is one too.
+Items elementsShowing(const std::vector<std::shared_ptr<Platform::Object>> &objects);
 
 /// The deepest group that is or contains every one of the items.
 Group parentForNewElement(const Items &selected);

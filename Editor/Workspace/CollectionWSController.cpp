@@ -61,6 +61,19 @@ public:
 
     void pasteBlocks() override { Commands::perform(Command::Paste, view_); }
 
+    void scrollToBlocks(const Blocks &blocks) override
+    {
+        const QRectF &visible = view_->editor().visibleRect;
+        const auto isInSight = [&](const auto &block) {
+            return visible.contains(block->elementBounds(false));
+        };
+        // Of more than there is room for, one is enough.
+        if (boundsOfChildren(blocks).size().boundedTo(visible.size()) == boundsOfChildren(blocks).size())
+            view_->scrollToBlocks(blocks);
+        else if (std::ranges::none_of(blocks, isInSight))
+            view_->scrollToBlocks({blocks.front()});
+    }
+
 private:
     PageView *view_;
 };

@@ -7,6 +7,7 @@
 #include <functional>
 #include <optional>
 
+class ActionElement;
 class QMimeData;
 
 /// The pane at the right of the main window, made for one selected object and dropped with its selection.
@@ -39,6 +40,8 @@ public:
         return false;
     }
     virtual void pasteBlocks() {}
+    /// Scrolls to where they are, or were until just now. All are on the page.
+    virtual void scrollToBlocks(const std::vector<std::shared_ptr<ActionElement>> &) {}
     /// Set by the window, which finds a place for blocks and devices that the pane can't take itself.
     std::function<void(const QMimeData &, const QPoint &globalPosition)> passOnDrop;
 

@@ -9,6 +9,8 @@
 
 #include <QScopedValueRollback>
 
+#include <unordered_set>
+
 using namespace Platform;
 using namespace ProgrammingItems;
 
@@ -32,6 +34,7 @@ GroupPageController::GroupPageController(Host &host, QWidget &workspace)
 
     observations_.observe(Selection::ElementCollectionSelectionChangedNotification,
                           [this](const Notification &) { followSelection(); });
+    followReplays();
 }
 
 void GroupPageController::offerCommands(QWidget &workspace)
@@ -105,22 +108,72 @@ void GroupPageController::showImported(const Items &items)
     outline_->expandItem(items.front());
 }
 
-void GroupPageController::showChanged(const Items &items)
+void GroupPageController::followReplays()
+{
+    const auto observe = [this](const NotificationName &name, const auto &note) {
+        observations_.observe(name, [note](const Notification &notification) {
+            const auto undoManager = CorvaneUndoManager::currentUndoManager();
+            if (undoManager->isUndoing() || undoManager->isRedoing())
+                note(notification);
+        });
+    };
+    observe(ElementCollectionChildrenWillChangeNotification, [this](const Notification &change) {
+        const Items before = as<ElementCollection>(change.sender)->children();
+        const Items after = change.info[ElementCollectionNewChildArrayKey].value<Items>();
+        const auto addMissing = [this](const Items &from, const Items &in) {
+            const std::unordered_set<Item> staying(in.begin(), in.end());
+            std::ranges::copy_if(from, std::back_inserter(replayed_.moved),
+                                 [&](const Item &each) { return !staying.contains(each); });
+        };
+        addMissing(before, after);
+        addMissing(after, before);
+    });
+    observe(ActionElementConnectionChanged, [this](const Notification &change) {
+        replayed_.rewired.push_back(shared(as<ActionElement>(change.sender)));
+    });
+}
+
+void GroupPageController::showReplayed(const UndoManager::Targets &targets)
 {
     host_.showProgramming();
+    const auto [moved, rewired] = std::exchange(replayed_, {});
+    Items groups, panes, rows;
+    Blocks blocks;
+    for (const Item &element : elementsShowing(targets)) {
+        const auto block = as<ActionElement>(element);
+        const Item item = block ? element->parent() : element;
+        if (block)
+            blocks.push_back(block);
+        auto &place = !block && outline_->isOutdated(*item) ? rows : as<ElementGroup>(item) ? groups : panes;
+        if (!std::ranges::count(place, item))
+            place.push_back(item);
+    }
+    for (const Item &element : moved) {
+        if (const auto block = as<ActionElement>(element))
+            blocks.push_back(block);
+        else if (isInProgramming(*element))
+            rows.push_back(element);
+    }
+
     const Items chosen = chosenItems();
-    Items panes = items;
-    std::erase_if(panes, [](const Item &item) { return as<ElementGroup>(item) != nullptr; });
     // The outline shows what a group has, as long as one is in it.
     const auto isInSight = [&](const Item &group) {
         return group == shownGroup() || std::ranges::any_of(chosen, [&](const Item &item) {
                    return item == group || item->hasAncestor(group.get());
                });
     };
-    if (panes.empty() && !items.empty() && std::ranges::none_of(items, isInSight))
-        panes = {items.front()};
+    if (panes.empty() && rows.empty() && !groups.empty() && std::ranges::none_of(groups, isInSight))
+        panes = {groups.front()};
     if (!panes.empty() && !std::ranges::is_permutation(panes, chosen))
         select(panes);
+    if (!rows.empty()) {
+        outline_->synchronize();
+        outline_->scrollToItem(rows.front());
+    }
+    if (blocks.empty())
+        blocks = rewired;
+    if (!blocks.empty())
+        host_.currentPane().scrollToBlocks(blocks);
 }
 
 void GroupPageController::select(const Items &items)

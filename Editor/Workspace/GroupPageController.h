@@ -1,9 +1,11 @@
 #pragma once
 
+#include "Editor/Pictures/PagePainter.h"
 #include "Editor/Shared/TreeObserver.h"
 #include "Editor/Workspace/CategoryController.h"
 #include "Editor/Workspace/GroupPageOutline.h"
 #include "Editor/Workspace/ItemCommands.h"
+#include "Platform/UndoManager.h"
 
 /// The category of the programming: its outline, and what selecting, commands and drops do there.
 class GroupPageController final : public CategoryController, ItemCommands, GroupPageOutline::Delegate
@@ -23,8 +25,8 @@ public:
     QVariantMap scratchpadDictionary(bool everything, const QString &userDescription) const override;
 
     void showImported(const Items &items);
-    /// Turns to the items, unless one sees already what changed in them.
-    void showChanged(const Items &items);
+    /// Shows what an undo or redo has changed, and turns away from what is shown only where it must.
+    void showReplayed(const Platform::UndoManager::Targets &targets);
     /// Finds a place for blocks or a device that were dropped on a part of the window that can't take them.
     void dropOnWindow(const QMimeData &data, const QPoint &globalPosition);
 
@@ -46,12 +48,18 @@ private:
     void showSelection();
     void followProgramming();
     void followSelection();
+    void followReplays();
     bool canPasteBlocks() const;
     bool dropBlocks(const QMimeData &data, const Item &item, const std::optional<QPoint> &globalPosition);
 
     std::unique_ptr<GroupPageOutline> outline_;
     Items shownSelection_; ///< as the pane and the inspectors last heard of it
     bool isAnnouncing_ = false;
+    /// By the undo or redo that is under way, which itself knows only whom it asks to change.
+    struct {
+        Items moved; ///< also what came or went
+        Blocks rewired;
+    } replayed_;
     TreeObserver tree_{[this] { followProgramming(); }};
     Platform::Observations observations_;
 };

@@ -183,8 +183,14 @@ void GroupPageOutline::selectItems(const Items &items)
 {
     synchronize();
     setSelectedItems(items);
-    if (!items.empty() && isVisible())
-        scrollTo(model_.indexOf(*items.front()));
+    if (!items.empty())
+        scrollToItem(items.front());
+}
+
+void GroupPageOutline::scrollToItem(const Item &item)
+{
+    if (isVisible())
+        scrollTo(model_.indexOf(*item));
 }
 
 void GroupPageOutline::selectForUser(const Items &items)

@@ -40,6 +40,9 @@ public:
     Items selectedItems() const;
     /// Selects these alone, and brings the first into sight.
     void selectItems(const Items &items);
+    void scrollToItem(const Item &item);
+    /// Whether it was enabled or disabled since its row was drawn.
+    bool isOutdated(const CorvaneElement &item) const { return model_.isOutdated(item); }
     void expandItem(const Item &item);
     bool isAllSelected() const;
     /// Where its row is, in the viewport; empty while it is hidden.

@@ -101,6 +101,12 @@ void OutlineModel::synchronize(Node &node)
     }
 }
 
+bool OutlineModel::isOutdated(const CorvaneElement &item) const
+{
+    const QModelIndex row = indexOf(item);
+    return row.isValid() && nodeAt(row).face.state != item.enabledState();
+}
+
 OutlineModel::Node &OutlineModel::nodeAt(const QModelIndex &index) const
 {
     return index.isValid() ? *static_cast<Node *>(index.internalPointer()) : *root_;

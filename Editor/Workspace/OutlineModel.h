@@ -18,6 +18,8 @@ public:
 
     /// Catches up with the programming.
     void synchronize();
+    /// Whether the item was enabled or disabled since then.
+    bool isOutdated(const CorvaneElement &item) const;
 
     /// The root group for the invalid index.
     ProgrammingItems::Item itemAt(const QModelIndex &index) const;

@@ -148,7 +148,7 @@ WorkspaceView::WorkspaceView(QWidget *toolButtons, QWidget *parent)
             loadController(1);
             deviceTypes->selectReturned();
         } else {
-            programming_->showChanged(ProgrammingItems::itemsShowing(targets));
+            programming_->showReplayed(targets);
         }
     });
     loadController(0);

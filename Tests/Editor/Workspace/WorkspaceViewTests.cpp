@@ -2,6 +2,7 @@
 
 #include "Devices/Sources/SourceController.h"
 #include "Devices/UsedDevices.h"
+#include "Editor/Page/PageView.h"
 #include "Editor/Shared/Commands.h"
 #include "Editor/Shared/Selection.h"
 #include "Editor/Transfer/BlockDrag.h"
@@ -13,6 +14,7 @@
 #include "Platform/Folders.h"
 #include "Platform/PropertyLists/PropertyList.h"
 #include "Programming/Configurations/ControllerPage.h"
+#include "Programming/Notes/ElementNote.h"
 #include "Programming/Output/PropertyElement.h"
 #include "Programming/Page/ActionElement.h"
 #include "Programming/VirtualDevices/VirtualDevice.h"
@@ -181,6 +183,64 @@ TEST_F(WorkspaceWindow, SelectionAndExpansionOutliveMovesDeletionAndUndo)
     undo();
     settle();
     EXPECT_EQ(view.currentPane().topic(), root);
+}
+
+TEST_F(WorkspaceWindow, UndoShowsARowThatChangedAndLeavesWhatIsShown)
+{
+    for (int i = 0; i < 40; ++i)
+        add<ElementPage>(*group("C"), "page " + QString::number(i));
+    outline.expandItem(item("C"));
+    const std::function<void()> edits[] = {
+        [&] { item("p")->doDisable(); },
+        [&] { ProgrammingItems::moveItems({item("p")}, *group("A"), 0); },
+    };
+    for (const auto &edit : edits) {
+        edit();
+        settle();
+        click(row("A"));
+        undo();
+        settle();
+        EXPECT_EQ(selected(), "A");
+        EXPECT_TRUE(outline.viewport()->rect().contains(outline.rectOf(*item("p")).center()));
+        outline.scrollToTop();
+    }
+}
+
+TEST_F(WorkspaceWindow, UndoAndRedoScrollToTheBlocksThatTheyChange)
+{
+    const auto page = as<ElementPage>(item("p"));
+    const auto addAt = [&](const QPointF &place) {
+        const auto delay = ActionElement::actionElementWithDictionary({{"Type", "Delay"}});
+        page->ElementCollection::addChild(delay);
+        delay->moveToWorkspaceLocation(place);
+        return delay;
+    };
+    const auto far = addAt({20, 3000}), next = addAt({20, 3200});
+    const std::function<void()> edits[] = {
+        [&] { far->doChange("Interval", 7); },
+        [&] {
+            far->doSetLocationInWorkspace({20, 3050});
+        },
+        [&] { far->note()->doChange("DrawLeader", true); },
+        [&] {
+            page->connectionController()->doAssignInput(next->input(), far->output().locationInWorkspace(),
+                                                        false, false);
+        },
+        [&] { page->doRemoveChildren({far}); },
+    };
+    click(row("p"));
+    auto &shown = dynamic_cast<PageView &>(*view.currentPane().findChild<QAbstractScrollArea *>());
+    for (int number = 0; const auto &edit : edits) {
+        SCOPED_TRACE(++number);
+        edit();
+        for (const bool isUndo : {true, false}) {
+            settle();
+            shown.verticalScrollBar()->setValue(0);
+            isUndo ? undoManager->undo() : undoManager->redo();
+            EXPECT_TRUE(shown.editor().visibleRect.contains(far->elementBounds(false)));
+        }
+        undo();
+    }
 }
 
 TEST_F(WorkspaceWindow, ASpaceGoesOnWithTheTitleThatIsTyped)
