@@ -264,7 +264,7 @@ inline constexpr HelpText helpTexts[] = {
      QT_TRANSLATE_NOOP("Gantrix", "A Single Key building block presses one key, with modifier keys if you "
                                   "wish. It holds the key while its input is ON, or taps it "
                                   "once.\r\rClick Capture, then press the key together with its "
-                                  "modifiers.")},
+                                  "modifiers. For Ctrl, Shift, Alt or Super alone, tick its box.")},
     {"StrobeElement", "BuildingBlock_Strobe",
      QT_TRANSLATE_NOOP("Gantrix", "A Strobe turns its output ON and OFF as many times as its number input "
                                   "says, at the rate you set.")},

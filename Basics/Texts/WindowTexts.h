@@ -191,6 +191,7 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "Watch These Devices"),
     QT_TRANSLATE_NOOP("Gantrix", "Ignore Common Mouse Activity"),
     // Keys in inspectors
+    QT_TRANSLATE_NOOP("Gantrix", "The Tab key adds a tab, which the block types too. Ctrl+Tab leads on."),
     QT_TRANSLATE_NOOP("Gantrix", "Key"),
     QT_TRANSLATE_NOOP("Gantrix", "Keys"),
     QT_TRANSLATE_NOOP("Gantrix", "ON Keys"),

@@ -337,6 +337,8 @@ public:
         field_->installEventFilter(this);
         prepareField(field_);
         addMain(field_);
+        setToolTip(toolTip() + "\n" +
+                   localized("The Tab key adds a tab, which the block types too. Ctrl+Tab leads on."));
         connect(field_, &QPlainTextEdit::textChanged, this, [this] {
             if (text() != shown_)
                 write(shown_ = text());
