@@ -12,6 +12,7 @@
 
 #include <QLocale>
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <unordered_set>
@@ -174,7 +175,7 @@ void ActionElement::noteChangeWithoutAction(qint32 value)
         if (auto *itsPage = static_cast<ElementPage *>(container()); itsPage && !value)
             itsPage->actionWasMissed();
     } else {
-        pair_ = value && isDisturbedUpstream() ? Pair::OnPassedOver : Pair::Closed;
+        pair_ = value && restUpstream() != Rest::Resting ? Pair::OnPassedOver : Pair::Closed;
     }
 }
 
@@ -191,8 +192,9 @@ ActionElement::Rest ActionElement::rest() const
     return pair_ == Pair::OnPassedOver ? Rest::Disturbed : Rest::WithItsInputs;
 }
 
-bool ActionElement::isDisturbedUpstream() const
+ActionElement::Rest ActionElement::restUpstream() const
 {
+    Rest worst = Rest::Resting;
     std::unordered_set<const ActionElement *> found;
     std::vector<const ActionElement *> open{this};
     while (!open.empty()) {
@@ -202,13 +204,12 @@ bool ActionElement::isDisturbedUpstream() const
             if (!feeding || !found.insert(feeding).second)
                 continue;
             const Rest itsRest = feeding->rest();
-            if (itsRest == Rest::Disturbed)
-                return true;
+            worst = std::max(worst, itsRest);
             if (itsRest == Rest::WithItsInputs)
                 open.push_back(feeding);
         }
     }
-    return false;
+    return worst;
 }
 
 void ActionElement::getOutputValueMinimum(qint32 &minimum, qint32 &maximum) const

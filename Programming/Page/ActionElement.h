@@ -72,7 +72,12 @@ public:
     void forgiveMissedOff() { pair_ = pair_ == Pair::OffMissed ? Pair::Closed : pair_; }
     /// Whether the output would be the same if no control were down and no device away. A block with memory
     /// is `Resting` whatever its inputs are.
-    enum class Rest { WithItsInputs, Resting, Disturbed };
+    enum class Rest {
+        WithItsInputs,
+        Resting,
+        Disturbed,
+        Outdated ///< its device is away, and it keeps what that last said
+    };
     virtual Rest rest() const;
     /// Gives the output its first value, without acting.
     virtual void determineInitialValue() { updateOutputValue(false, true); }
@@ -160,6 +165,8 @@ protected:
     }
     /// In the place of an action that is not due.
     virtual void passOverAction() {}
+    /// The worst of what the blocks answer on which the inputs depend.
+    Rest restUpstream() const;
     /// What the block that feeds the input can put out; 0 to 255 without one, or when this block feeds
     /// itself.
     void getInputValueMinimum(size_t index, qint32 &minimum, qint32 &maximum) const;
@@ -181,7 +188,6 @@ private:
     bool takeNote(const QVariant &value);
     void setSelected(bool selected);
     void noteChangeWithoutAction(qint32 value);
-    bool isDisturbedUpstream() const;
 
     ElementConnections connections_{*this};
     QPointF locationInWorkspace_;

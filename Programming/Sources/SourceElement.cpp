@@ -36,7 +36,7 @@ const ElementClass SourceElement::classObject{"SourceElement",
                                                .settings = settings,
                                                .changed = &SourceElementChanged}};
 
-SourceElement::~SourceElement() { unbind(); }
+SourceElement::~SourceElement() { changeDeviceTo(nullptr); }
 
 // New blocks
 
@@ -125,12 +125,13 @@ void SourceElement::catchUp(bool deviceHasCome)
     if (const HIDElementAttributes *control = elementAttributes();
         control && control->relative() && control->min() < 0)
         eventValue_ = 0;
-    if (!connections().outputCount() || nextOutput() == output().value())
+    if (!connections().outputCount())
         return;
-    validValue_ = true;
-    if (isEvent)
+    const bool isOther = nextOutput() != output().value();
+    validValue_ |= isOther;
+    if (isOther && isEvent)
         requestOutput();
-    else
+    else if (isOther || (deviceHasCome && rest() == Rest::Disturbed)) // what it held was let go
         requestSettling(Cause::Control);
 }
 
@@ -142,7 +143,9 @@ ActionElement::Rest SourceElement::rest() const
     const qint32 value = output().value();
     const bool isResting = value == (control ? outputFor(restingValue(*control)) : 0) ||
                            (control && isHat() && value > control->max());
-    return isResting ? Rest::Resting : Rest::Disturbed;
+    if (isResting)
+        return Rest::Resting;
+    return elementValue_ || useDetachedValue_ ? Rest::Disturbed : Rest::Outdated;
 }
 
 bool SourceElement::isRepeated(qint32 value) const
@@ -153,7 +156,7 @@ bool SourceElement::isRepeated(qint32 value) const
 void SourceElement::determineInitialValue()
 {
     ModifiedActionElement::determineInitialValue();
-    bind();
+    findDevice();
     takePresentValue();
     validValue_ = false;
     if (!connections().outputCount())
@@ -191,37 +194,43 @@ std::shared_ptr<DeviceCoordinator> SourceElement::deviceCoordinator() const
     return source ? source->coordinator() : nullptr;
 }
 
-void SourceElement::bind()
+void SourceElement::findDevice()
 {
-    if (elementValue_ || !identity_)
-        return;
-    auto source = source_.lock();
-    if (!source) {
-        source = preferredSource();
-        if (!source)
-            return;
-        source_ = source;
-        // Another release of the device may give the control another cookie.
-        if (identity_->elementTypeID() >= 0)
-            if (const auto element =
-                    source->coordinator()->findElementWithElement(*identity_->elementAttributes()))
-                identity_->takeAttributesFromElement(*element);
+    if (source_.expired())
+        changeDeviceTo(preferredSource());
+}
+
+void SourceElement::leaveFormerDevice()
+{
+    if (preferredSource() != source_.lock())
+        changeDeviceTo(nullptr);
+}
+
+/// The only place where the block's device changes. What the old one holds is let go then: nobody can do that
+/// any more, and what it switched on can't be switched off.
+void SourceElement::changeDeviceTo(const std::shared_ptr<HIDActivitySource> &source)
+{
+    const auto before = std::exchange(elementValue_, nullptr);
+    const bool isAnother = source != source_.lock();
+    source_ = source;
+    isListening_ = false;
+    if (before) {
+        before->stopEvents();
+        before->setDelegate(nullptr);
+        if (const auto itsPage = page(); itsPage && isAnother)
+            itsPage->letGoBehind(*this);
     }
+    if (!source)
+        return;
+    // Another release of the device may give the control another cookie.
+    if (identity_->elementTypeID() >= 0)
+        if (const auto element =
+                source->coordinator()->findElementWithElement(*identity_->elementAttributes()))
+            identity_->takeAttributesFromElement(*element);
     elementValue_ = buildElementValue(source);
     if (elementValue_)
         elementValue_->setDelegate(this);
     takePresentValue();
-}
-
-void SourceElement::unbind()
-{
-    if (elementValue_) {
-        elementValue_->stopEvents();
-        elementValue_->setDelegate(nullptr);
-    }
-    isListening_ = false;
-    elementValue_.reset();
-    source_.reset();
 }
 
 std::shared_ptr<ActivitySourceValue>
@@ -249,14 +258,14 @@ void SourceElement::followState(bool deviceHasCome)
             elementValue_->stopEvents();
         return;
     }
-    bind();
+    findDevice();
     if (elementValue_ && elementValue_->startEvents() && !std::exchange(isListening_, true))
         catchUp(deviceHasCome);
 }
 
 void SourceElement::rebind()
 {
-    unbind();
+    changeDeviceTo(source_.lock());
     followState();
     redraw();
 }
@@ -264,15 +273,14 @@ void SourceElement::rebind()
 void SourceElement::observeDevices()
 {
     observesDevices_ = true;
-    const auto observeSources = [this](const NotificationName &name,
-                                       void (SourceElement::*handler)(const HIDActivitySource &)) {
-        deviceObservations_.observe(name, [this, handler](const Notification &notification) {
+    const auto observeSources = [this](const NotificationName &name, bool hasCome) {
+        deviceObservations_.observe(name, [this, hasCome](const Notification &notification) {
             if (const auto *source = as<HIDActivitySource>(notification.sender))
-                (this->*handler)(*source);
+                devicesChanged(*source, hasCome);
         });
     };
-    observeSources(SourceControllerDidAddSourceNotification, &SourceElement::sourceWasAdded);
-    observeSources(SourceControllerDidRemoveSourceNotification, &SourceElement::sourceWasRemoved);
+    observeSources(SourceControllerDidAddSourceNotification, true);
+    observeSources(SourceControllerDidRemoveSourceNotification, false);
 
     deviceObservations_.observe(
         DeviceTypesControllerTypeListChangedNotification, [this](const Notification &notification) {
@@ -284,38 +292,21 @@ void SourceElement::observeDevices()
         deviceObservations_.observe(name, [this](const Notification &) { redraw(); });
 }
 
-void SourceElement::sourceWasAdded(const HIDActivitySource &source)
+/// Equal devices may have other numbers now, so that the block gets another one although its own is still
+/// there.
+void SourceElement::devicesChanged(const HIDActivitySource &source, bool hasCome)
 {
-    if (!source.coordinator() || !isOfOwnKind(source))
+    if (!isOfOwnKind(source))
         return;
-    // Identical devices may have other numbers now.
-    if (source_.lock() != preferredSource())
-        unbind();
-    else if (elementValue_)
-        return;
-    followState(true);
-    redraw();
-}
-
-void SourceElement::sourceWasRemoved(const HIDActivitySource &source)
-{
-    const auto bound = source_.lock();
-    if (&source != bound.get() && !isOfOwnKind(source))
-        return;
-    // Identical devices may have other numbers now, and the control of another may stand elsewhere.
-    if (preferredSource() != bound)
-        rebind();
-    if (!elementValue_ && useDetachedValue_) {
-        const OutputConnection *output = connections().outputAtIndex(0);
+    if (elementValue_ && !preferredSource() && useDetachedValue_) {
         const qint32 detached = outputFor(detachedValue_);
-        if (bound)
-            signalsAbsence_ = isEnabled() && detached != outputFor(restingValue(*elementAttributes()));
-        if (!output || output->value() != detached)
+        signalsAbsence_ = isEnabled() && detached != outputFor(restingValue(*elementAttributes()));
+        if (output().value() != detached)
             requestOutput();
     }
-    // Nobody can let go of its keys any more, and what it switched on can't be switched off.
-    if (const auto itsPage = page(); itsPage && &source == bound.get())
-        itsPage->letGoBehind(*this);
+    leaveFormerDevice();
+    followState(hasCome);
+    redraw();
 }
 
 // Its place in the tree
@@ -359,8 +350,7 @@ void SourceElement::hierarchyDidChange()
         return;
     }
     if (!observesDevices_) {
-        // Outside a tree the device that it found may have gone unnoticed.
-        unbind();
+        leaveFormerDevice(); // outside a tree they come and go unnoticed
         observeDevices();
     }
     followState();
@@ -377,7 +367,7 @@ void SourceElement::leaveDevices()
 {
     deviceObservations_.clear();
     observesDevices_ = false;
-    unbind();
+    changeDeviceTo(nullptr);
 }
 
 // Settings
@@ -418,6 +408,7 @@ bool SourceElement::changeIdentityTo(const QVariant &value)
     const auto identity = value.value<std::shared_ptr<HIDElementIdentity>>();
     if (identity == identity_)
         return false;
+    changeDeviceTo(nullptr);
     identity_ = identity;
     rebind();
     didChangeIdentity();

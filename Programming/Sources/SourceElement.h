@@ -76,7 +76,7 @@ protected:
     virtual void didChangeIdentity() {}
     /// It is in no tree any more.
     virtual void leaveDevices();
-    /// Finds the device anew, and makes another live value.
+    /// Makes another live value: what the control gives is to be read in another way.
     void rebind();
     /// What a control gives that nobody touches: the middle of an axis.
     static qint32 restingValue(const HIDElement &element);
@@ -108,13 +108,13 @@ private:
     qint32 nextOutput() const;
     void catchUp(bool deviceHasCome);
 
+    void findDevice();
+    void leaveFormerDevice();
+    void changeDeviceTo(const std::shared_ptr<HIDActivitySource> &source);
     void followState(bool deviceHasCome = false);
-    void bind();
-    void unbind();
     void takePresentValue();
     void observeDevices();
-    void sourceWasAdded(const HIDActivitySource &source);
-    void sourceWasRemoved(const HIDActivitySource &source);
+    void devicesChanged(const HIDActivitySource &source, bool hasCome);
     std::shared_ptr<HIDActivitySource> preferredSource() const;
     bool isOfOwnKind(const HIDActivitySource &source) const;
 
