@@ -80,6 +80,7 @@ void CorvaneController::stop()
 {
     if (!running_)
         return;
+    RootGroup::defaultRootGroup()->suspend(); // that devices are let go is no event
     VirtualDeviceController::sharedController().suspend();
     letGoOfDevices();
     MasterDriverInterface::sharedInterface().stopVirtualNubs();

@@ -194,15 +194,15 @@ SourceController::activitySourceForHIDDevice(const VXHIDDevice &device) const
     return found == sources_.end() ? nullptr : *found;
 }
 
-std::shared_ptr<HIDActivitySource>
-SourceController::activitySourceForAttributes(const HIDDevice &attributes) const
+std::shared_ptr<HIDActivitySource> SourceController::activitySourceForAttributes(const HIDDevice &attributes,
+                                                                                 bool mustBeUsable) const
 {
     // A virtual device that is gone for good is replaced by one of its name.
     const quint32 which = !isCorvaneVirtualDevice(attributes) ? HIDDevice::Index
                           : isOrphanedDevice(attributes)      ? HIDDevice::Product
                                                               : HIDDevice::SerialNumber;
     const auto found = std::ranges::find_if(sources_, [&](const auto &source) {
-        return source->coordinator() &&
+        return (source->coordinator() || !mustBeUsable) &&
                source->device()->matches(attributes, kindFieldsOf(attributes) | which);
     });
     return found == sources_.end() ? nullptr : *found;

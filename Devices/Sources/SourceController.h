@@ -27,8 +27,10 @@ public:
     /// Null when there is none.
     std::shared_ptr<HIDActivitySource> activitySourceForHIDDevice(const VXHIDDevice &device) const;
     /// The one that a stored record means: the same kind and the same number among identical devices, or, of
-    /// virtual devices, the same serial number. Null while none of that kind can be used.
-    std::shared_ptr<HIDActivitySource> activitySourceForAttributes(const HIDDevice &attributes) const;
+    /// virtual devices, the same serial number. Null while none of that kind can be used, or with
+    /// `mustBeUsable` false, while none is attached.
+    std::shared_ptr<HIDActivitySource> activitySourceForAttributes(const HIDDevice &attributes,
+                                                                   bool mustBeUsable = true) const;
 
 private:
     SourceController();

@@ -2,11 +2,22 @@
 
 #include "Devices/Sources/SourceController.h"
 #include "Devices/Types/KnownDevicesController.h"
+#include "Platform/Machine.h"
+#include "Programming/Page/PageController.h"
 #include "Programming/Tree/ElementCollection.h"
 
 using namespace Platform;
 
 using Attributes = std::shared_ptr<HIDDeviceAttributes>;
+
+/// Devices are found anew after a sleep or another user's turn. One that isn't back by then has gone.
+constexpr double secondsToReturn = 5;
+
+static bool isUserThere()
+{
+    const Session &session = Machine::current().session();
+    return session.isActive() && !session.isAsleep();
+}
 
 const Setting DeviceElement::settings[] = {
     {.key = HIDDeviceAttributesKey,
@@ -68,25 +79,52 @@ void DeviceElement::requestOutputIfChanged()
 
 void DeviceElement::findActivitySource()
 {
-    isAttached_ = deviceAttributes_ &&
-                  SourceController::sharedSourceController().activitySourceForAttributes(*deviceAttributes_);
+    const SourceController &sources = SourceController::sharedSourceController();
+    const bool mayBeLate = isAttached_ && (return_.isValid() || !isUserThere());
+    isAttached_ =
+        deviceAttributes_ && (mayBeLate || sources.activitySourceForAttributes(*deviceAttributes_, false));
+}
+
+/// Where the devices are at a start is no event.
+void DeviceElement::followDevice(bool isStart)
+{
+    const bool wasAttached = isAttached_;
+    findActivitySource();
+    if (isAttached_ == wasAttached)
+        return;
+    if (isStart)
+        requestSettling(Cause::Control);
+    else
+        requestOutputIfChanged();
+}
+
+void DeviceElement::followSession()
+{
+    return_.startOnce(
+        isUserThere() ? now() + secondsToReturn : distantFuture,
+        [this] {
+            followDevice(false);
+            currentPageController()->updatePagesWithActionsEnabled(true);
+        },
+        WhileModal::Fire);
 }
 
 void DeviceElement::hierarchyDidChange()
 {
     ModifiedActionElement::hierarchyDidChange();
     sourceObservations_.clear();
-    if (!rootGroup())
+    if (!rootGroup()) {
+        return_.invalidate();
         return;
+    }
     findActivitySource();
     for (const auto &name :
          {SourceControllerDidAddSourceNotification, SourceControllerDidRemoveSourceNotification})
-        sourceObservations_.observe(name, [this](const Notification &) {
-            const bool wasAttached = isAttached_;
-            findActivitySource();
-            if (isAttached_ != wasAttached)
-                requestOutputIfChanged();
+        sourceObservations_.observe(name, [this](const Notification &notification) {
+            followDevice(notification.info[SourceControllerIsStartupSource].toBool());
         });
+    for (const auto &name : {Session::activeChanged, Session::asleepChanged})
+        sourceObservations_.observe(name, [this](const Notification &) { followSession(); });
 }
 
 /// A new block hears of no device that is there already.
@@ -100,6 +138,7 @@ void DeviceElement::wasAddedToParent()
 void DeviceElement::tearDown()
 {
     sourceObservations_.clear();
+    return_.invalidate();
     ModifiedActionElement::tearDown();
 }
 
@@ -126,6 +165,7 @@ bool DeviceElement::changeDeviceAttributesTo(const QVariant &value)
     const auto attributes = value.value<Attributes>();
     if (std::exchange(deviceAttributes_, attributes) == attributes)
         return false;
+    isAttached_ = false;
     findActivitySource();
     requestSettling();
     return true;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Devices/Sources/HIDActivitySource.h"
+#include "Platform/Timer.h"
 #include "Programming/Modifiers/ModifiedActionElement.h"
 
 /// ON while a certain device is attached.
@@ -43,9 +44,12 @@ private:
     std::shared_ptr<DeviceType> deviceType() const;
 
     void findActivitySource();
+    void followDevice(bool isStart);
+    void followSession();
     void requestOutputIfChanged();
 
     std::shared_ptr<HIDDeviceAttributes> deviceAttributes_;
     bool isAttached_ = false;
     Platform::Observations sourceObservations_;
+    Platform::Timer return_; ///< until it fires, a device that is not there may only be late
 };
