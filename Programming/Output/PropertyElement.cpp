@@ -100,8 +100,20 @@ static void letPageComeToRest(const std::weak_ptr<ElementPage> &switchedOff)
 
 void PropertyElement::performAction()
 {
-    const Action wanted = action(output().value());
+    const bool isOn = output().value();
+    if (std::exchange(hasLetGo_, false) && !isOn)
+        return;
+    held_.reset();
     const auto target = targetCollection();
+    perform(action(isOn), target.get());
+    if (!page()->isEnabled())
+        letPageComeToRest(page());
+    else if (isOn && action(false) != NoAction && restUpstream() != Rest::Resting)
+        held_ = target;
+}
+
+void PropertyElement::perform(Action wanted, CorvaneElement *target)
+{
     if (wanted == NoAction || !target)
         return;
     const bool isOff = target->enabledState() == EnabledState::Disabled;
@@ -111,8 +123,73 @@ void PropertyElement::performAction()
     // Whether an enabled item runs is up to its container.
     if (const auto container = target->parent(); isOff && container && container->isEnabled())
         container->decideActivityOf(*target);
-    if (!page()->isEnabled())
-        letPageComeToRest(page());
+}
+
+// What is held
+
+bool PropertyElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+{
+    const bool changed = ActionElement::updateOutputValue(actionsEnabled, handleInvalid);
+    if (changed && output().value() != 1)
+        letGo(); // what no OFF action has ended
+    if (changed && actionsEnabled)
+        hasLetGo_ = false;
+    holdAgainAfterTurn();
+    return changed;
+}
+
+void PropertyElement::letGo()
+{
+    const auto target = std::exchange(held_, {}).lock();
+    if (!target || wasPageSwitchedOff())
+        return;
+    hasLetGo_ = true;
+    perform(action(false), target.get());
+    holdAgainAfterTurn(); // another control may hold it
+}
+
+/// Who switches a page off, perhaps by a key of that very page, wants what its keys have switched to stay.
+bool PropertyElement::wasPageSwitchedOff() const
+{
+    // The root is also off while the computer sleeps.
+    for (auto each = parent(); each && each->parent(); each = each->parent())
+        if (each->enabledState() == EnabledState::Disabled)
+            return true;
+    return false;
+}
+
+/// Only then has all settled.
+void PropertyElement::holdAgainAfterTurn()
+{
+    if (!hasLetGo_ || !isEnabled())
+        return;
+    Machine::current().mainLoop().callAfterTurn([self = weak_from_this()] {
+        const auto block = std::static_pointer_cast<PropertyElement>(self.lock());
+        if (block && block->hasLetGo_ && block->isEnabled() && block->output().value() == 1 &&
+            block->restUpstream() == Rest::Disturbed)
+            block->performAction();
+    });
+}
+
+void PropertyElement::containerWasEnabled()
+{
+    ActionElement::containerWasEnabled();
+    holdAgainAfterTurn();
+}
+
+void PropertyElement::containerWasDisabled()
+{
+    // The key came up before the page rests. If it is down when that wakes, somebody has pressed it anew.
+    if (isEnabled() && output().value() != 1 && std::exchange(hasLetGo_, false))
+        forgiveMissedOff();
+    ActionElement::containerWasDisabled();
+}
+
+void PropertyElement::hierarchyDidChange()
+{
+    ActionElement::hierarchyDidChange();
+    if (!rootGroup())
+        letGo();
 }
 
 // The target

@@ -4,6 +4,9 @@
 
 /// Enables or disables a group, a page, a driver configuration or a virtual device, as the user's own switch
 /// for it does, but outside of undo.
+///
+/// What a control that is down has switched is a thing held, like a key: the block does its OFF action when
+/// it lets go. If it still stands ON when its page and the device are back, it does its ON action again.
 class PropertyElement : public ActionElement
 {
 public:
@@ -19,7 +22,12 @@ public:
     /// Null when it has none, or when that is missing.
     std::shared_ptr<CorvaneElement> targetCollection() const;
 
+    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
     void performAction() override;
+    void letGo() override;
+    void containerWasEnabled() override;
+    void containerWasDisabled() override;
+    void hierarchyDidChange() override;
     void elementsChangedIdentifiers(const IdentifierMap &newIdentifiers) override;
     QStringList settingsLines() const override;
 
@@ -42,9 +50,14 @@ private:
     bool changeLastNameTo(const QVariant &name);
     QVariant hasMissingTarget() const { return target_ && !targetCollection(); }
     void itemChanged(const CorvaneElement *item);
+    void perform(Action wanted, CorvaneElement *target);
+    bool wasPageSwitchedOff() const;
+    void holdAgainAfterTurn();
 
     QString onWord_ = "None"; ///< as documents hold it. One that we don't know does nothing, and is kept.
     QString offWord_ = "None";
     quint64 target_ = 0;
     QString lastName_;
+    std::weak_ptr<CorvaneElement> held_; ///< what a control has switched that is still down
+    bool hasLetGo_ = false;              ///< the OFF action came before the OFF
 };

@@ -1,6 +1,7 @@
 #include "Support/Programming.h"
 
 #include "Basics/CorvaneUndoManager.h"
+#include "Basics/ElementIdentifier.h"
 #include "Programming/Sources/ControlElements.h"
 #include "Support/Sources.h"
 #include "Support/TestMachine.h"
@@ -144,6 +145,44 @@ TEST_F(SourceElementTest, LivesAgainAfterItsDeletionWasUndone)
     testMachine().settle();
     set(model_, 9, 1, 1);
     EXPECT_EQ(programming.output("button"), 1);
+}
+
+TEST_F(SourceElementTest, HoldsAPageOnUntilItIsCutOff)
+{
+    const Programming layer({{"inside", "Toggle"}});
+    const Programming programming({block("key", *pad_, 9, 1),
+                                   {"on",
+                                    "Property",
+                                    {{"Target", vxwStringWithElementIdentifier(layer.page().identifier())},
+                                     {"True Action", "Enable"},
+                                     {"False Action", "Disable"}}}},
+                                  {"key>on"});
+    InputConnection &input = programming.block("on").input();
+    const auto remove = [&](const char *name) {
+        programming.page().doRemoveChildren({shared(&programming.block(name))});
+    };
+    const std::function<void()> edits[] = {
+        [&] { remove("key"); },
+        [&] { remove("on"); },
+        [&] {
+            programming.page().connectionController()->doChangeWires({{&input, nullptr}});
+        },
+    };
+    for (const auto &edit : edits) {
+        set(model_, 9, 1, 0);
+        set(model_, 9, 1, 1);
+        EXPECT_TRUE(layer.page().isEnabled());
+        CorvaneUndoManager::currentUndoManager()->endTurn();
+        edit();
+        testMachine().settle();
+        EXPECT_FALSE(layer.page().isEnabled());
+        layer.page().doEnable();
+        set(model_, 9, 1, 0);
+        EXPECT_TRUE(layer.page().isEnabled()) << "its OFF action came already";
+        CorvaneUndoManager::currentUndoManager()->endTurn();
+        CorvaneUndoManager::currentUndoManager()->undo();
+        CorvaneUndoManager::currentUndoManager()->undo();
+    }
 }
 
 TEST_F(SourceElementTest, TakesAnotherControlAsOneUndoableStep)
