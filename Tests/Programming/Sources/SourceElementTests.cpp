@@ -149,7 +149,7 @@ TEST_F(SourceElementTest, LivesAgainAfterItsDeletionWasUndone)
 
 TEST_F(SourceElementTest, HoldsAPageOnUntilItIsCutOff)
 {
-    const Programming layer({{"inside", "Toggle"}});
+    const Programming layer{{{"inside", "Toggle"}}};
     const Programming programming({block("key", *pad_, 9, 1),
                                    {"on",
                                     "Property",
