@@ -3,6 +3,7 @@
 #include "Basics/CorvaneResources.h"
 #include "Basics/Localizers.h"
 #include "Basics/StartupStep.h"
+#include "Editor/Shared/WorkingPlace.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
 #include "Kit/WindowAdditions.h"
@@ -74,9 +75,7 @@ void GXAboutWindow::present()
     adjustSize();
     if (!std::exchange(wasPlaced_, true) || screen() != parentWidget()->screen())
         moveToAlertPositionOnScreen(*this, parentWidget()->screen());
-    show();
-    raise();
-    activateWindow();
+    WorkingPlace::moveTo(*this);
 }
 
 bool GXAboutWindow::event(QEvent *event)

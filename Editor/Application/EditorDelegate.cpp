@@ -23,7 +23,6 @@
 #include "Editor/Report/ProfileController.h"
 #include "Editor/Shared/Alerts.h"
 #include "Editor/Shared/Commands.h"
-#include "Editor/Shared/DialogFocus.h"
 #include "Editor/Shared/SingleWindow.h"
 #include "Editor/Shared/ToolWindows.h"
 #include "Editor/Transfer/ExportFile.h"
@@ -263,7 +262,6 @@ void EditorDelegate::followSession()
 void EditorDelegate::followDesktop()
 {
     qApp->installEventFilter(this);
-    new DialogFocus(this);
     observations_.observe(Look::Changed, [this](const Notification &) {
         post(EditorDelegateAppearanceDidChangeNotification, this);
     });

@@ -4,6 +4,7 @@
 #include "Editor/Import/ScratchpadController.h"
 #include "Editor/Shared/Alerts.h"
 #include "Editor/Shared/Commands.h"
+#include "Editor/Shared/WorkingPlace.h"
 
 #include <QFileDialog>
 #include <QMenu>
@@ -43,9 +44,7 @@ void openScratchpads(const QStringList &paths, QWidget *mainWindow)
             window = new ScratchpadController(path, mainWindow);
             window->move(window->pos() + QPoint(24, 24) * (others % 8)); // so that none is hidden
         }
-        window->show();
-        window->raise();
-        window->activateWindow();
+        WorkingPlace::moveTo(*window);
     }
 }
 

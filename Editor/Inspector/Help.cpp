@@ -1,6 +1,7 @@
 #include "Editor/Inspector/Help.h"
 
 #include "Basics/Texts/HelpTexts.h"
+#include "Editor/Shared/WorkingPlace.h"
 #include "Kit/WindowAdditions.h"
 #include "Platform/Bundle.h"
 
@@ -83,9 +84,7 @@ void Inspector::openHelpBook(const QString &anchor, QWidget *mainWindow)
         book->setHtml(bookAsHTML());
         book->resize(480, 540);
     }
-    book->show();
-    book->raise();
-    book->activateWindow();
+    WorkingPlace::moveTo(*book);
     book->moveCursor(QTextCursor::Start);
     book->scrollToAnchor(anchor);
 }

@@ -9,6 +9,7 @@
 #include "Editor/Shared/Commands.h"
 #include "Editor/Shared/EditorNotifications.h"
 #include "Editor/Shared/FirstPlaces.h"
+#include "Editor/Shared/WorkingPlace.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
 #include "Kit/VXPathDropView.h"
@@ -121,7 +122,7 @@ std::unique_ptr<ToolWindowList> InfoController::restoreWindows(QWidget *mainWind
     const auto show = [list = windows.get()](int tag) {
         return [=] {
             list->showContent(tag);
-            list->windows().front()->activateWindow();
+            WorkingPlace::moveTo(*list->windows().front());
         };
     };
     Commands::offer(mainWindow, {{Command::NewInspector, show(0)},

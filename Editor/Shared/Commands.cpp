@@ -3,6 +3,7 @@
 #include "Basics/CorvaneUndoManager.h"
 #include "Basics/Localizers.h"
 #include "Editor/Shared/EditorNotifications.h"
+#include "Editor/Shared/WorkingPlace.h"
 #include "Kit/Deferred.h"
 #include "Kit/Look.h"
 
@@ -10,7 +11,6 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
-#include <QMenuBar>
 #include <QPlainTextEdit>
 #include <QPointer>
 #include <QTextEdit>
@@ -200,20 +200,7 @@ std::optional<CommandHandler> handlerOf(Command command, QWidget *widget)
     return {};
 }
 
-/// The widget that the user works in. A menu bar that is used from the keyboard has the focus only on loan.
-QWidget *workingWidget()
-{
-    static QPointer<QWidget> last;
-    static const auto following =
-        QObject::connect(qApp, &QApplication::focusChanged, [](QWidget *, QWidget *now) {
-            if (now && !qobject_cast<QMenuBar *>(now) && !qobject_cast<QMenu *>(now))
-                last = now;
-        });
-    QWidget *focus = QApplication::focusWidget();
-    if (focus && !qobject_cast<QMenuBar *>(focus) && !qobject_cast<QMenu *>(focus))
-        return focus;
-    return last && last->isVisible() ? last.data() : QApplication::activeWindow();
-}
+QWidget *workingWidget() { return WorkingPlace::widget(); }
 
 /// A copy, since a command may take away the widget that offered it.
 std::optional<CommandHandler> find(Command command, QWidget *from)
@@ -364,7 +351,7 @@ void Commands::offer(QWidget *widget, std::vector<CommandHandler> handlers)
     auto &offered = offers()[widget];
     for (CommandHandler &handler : handlers)
         offered.insert_or_assign(handler.command, std::move(handler));
-    workingWidget(); // starts to follow the focus
+    workingWidget(); // starts to follow the keyboard
     static const auto &undoKeys [[maybe_unused]] = *new UndoKeys;
     statesChanged();
 }

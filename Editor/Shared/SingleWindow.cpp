@@ -1,5 +1,6 @@
 #include "Editor/Shared/SingleWindow.h"
 
+#include "Editor/Shared/WorkingPlace.h"
 #include "Kit/WindowAdditions.h"
 #include "Platform/Preferences.h"
 
@@ -37,9 +38,7 @@ void SingleWindow::present()
 {
     QWidget &shown = window();
     shown.setWindowState(shown.windowState() & ~Qt::WindowMinimized);
-    shown.show();
-    shown.raise();
-    shown.activateWindow();
+    WorkingPlace::moveTo(shown);
 }
 
 bool SingleWindow::eventFilter(QObject *, QEvent *event)

@@ -28,6 +28,7 @@ bool isTiled() { return qEnvironmentVariableIsSet("SWAYSOCK"); }
 ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, isTiled() ? Qt::Window : Qt::Tool)
 {
     setAttribute(Qt::WA_DeleteOnClose);
+    setAttribute(Qt::WA_ShowWithoutActivating); // which Qt heeds only when it makes the native window
     closeByKeys(*this, {QKeySequence::Close});
     activity_.observe(CorvaneWillResignActiveNotification, [this](const Platform::Notification &) {
         // Shown again, it would cover a dialog of its own, and neither would seem to take a click.
@@ -57,7 +58,6 @@ void ToolWindow::comeBack()
     // The tool window was minimized with the main window. Shown like that, it would take the main window away
     // again.
     setWindowState(QWidget::windowState() & ~Qt::WindowMinimized);
-    setAttribute(Qt::WA_ShowWithoutActivating);
     show();
 }
 
@@ -121,10 +121,8 @@ ToolWindowList::ToolWindowList(const QString &defaultsKey, Factory make)
     if (!stored.isValid())
         add(0)->acquireLegacyWindowState();
     // The first ends up in front. The keyboard stays with the main window.
-    for (ToolWindow *window : std::vector(windows_.rbegin(), windows_.rend())) {
-        window->setAttribute(Qt::WA_ShowWithoutActivating);
+    for (ToolWindow *window : std::vector(windows_.rbegin(), windows_.rend()))
         window->show();
-    }
 }
 
 ToolWindowList::~ToolWindowList()

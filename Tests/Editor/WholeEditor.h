@@ -185,6 +185,20 @@ protected:
         XGetInputFocus(display_, &focus, &revertsTo);
         return focus == window.id;
     }
+    void askWindowManager(const char *request, const Shown &window) const
+    {
+        constexpr long byUser = 2;
+        XEvent event{};
+        event.xclient.type = ClientMessage;
+        event.xclient.window = window.id;
+        event.xclient.message_type = atom(request);
+        event.xclient.format = 32;
+        event.xclient.data.l[0] = byUser;
+        XSendEvent(display_, DefaultRootWindow(display_), False,
+                   SubstructureNotifyMask | SubstructureRedirectMask, &event);
+        XSync(display_, False);
+    }
+
     /// As a click in the desktop's list of windows does.
     void focus(const Shown &window) const
     {
@@ -293,6 +307,12 @@ protected:
         AWAIT(shown(true).empty());
     }
 
+    void moveWindow(const Shown &window, const QPoint &cornerOfFrame) const
+    {
+        XMoveWindow(display_, window.id, cornerOfFrame.x(), cornerOfFrame.y());
+        XSync(display_, False);
+    }
+
     /// As the button in the title bar does.
     void closeMainWindow() const { askWindowManager("_NET_CLOSE_WINDOW", shown().front()); }
 
@@ -375,20 +395,6 @@ private:
         const std::vector<Window> windows(children, children + count);
         XFree(children);
         return windows;
-    }
-
-    void askWindowManager(const char *request, const Shown &window) const
-    {
-        constexpr long byUser = 2;
-        XEvent event{};
-        event.xclient.type = ClientMessage;
-        event.xclient.window = window.id;
-        event.xclient.message_type = atom(request);
-        event.xclient.format = 32;
-        event.xclient.data.l[0] = byUser;
-        XSendEvent(display_, DefaultRootWindow(display_), False,
-                   SubstructureNotifyMask | SubstructureRedirectMask, &event);
-        XSync(display_, False);
     }
 
     bool isButtonDown(unsigned button) const

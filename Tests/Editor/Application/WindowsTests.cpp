@@ -34,7 +34,11 @@ struct ToolWindowKeys : testing::Test {
 
     static bool becomesActive(const QWidget &widget)
     {
-        return QTest::qWaitFor([&] { return QApplication::activeWindow() == &widget; }, 20'000);
+        const auto isActive = [&] {
+            testMachine().advance(0.1);
+            return QApplication::activeWindow() == &widget;
+        };
+        return QTest::qWaitFor(isActive, 20'000);
     }
 
     template <class Tool>

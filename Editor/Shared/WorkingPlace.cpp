@@ -1,0 +1,136 @@
+#include "Editor/Shared/WorkingPlace.h"
+
+#include "Platform/Machine.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QEvent>
+#include <QMenu>
+#include <QMenuBar>
+#include <QWindow>
+
+/// Window managers give a window the keyboard just before they pass on the click on it.
+static constexpr double secondsForClick = 0.05;
+static constexpr double secondsToPassItOn = 0.3;
+
+/// The one that keeps the window from taking any key.
+static QDialog *dialogAbove(const QWidget &window)
+{
+    QDialog *last = nullptr;
+    for (QDialog *dialog : window.findChildren<QDialog *>())
+        if (dialog->isVisible() && dialog->isModal())
+            last = dialog;
+    return last;
+}
+
+WorkingPlace::WorkingPlace() : QObject(qApp)
+{
+    qApp->installEventFilter(this);
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, &WorkingPlace::followKeyboard);
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget *old, QWidget *now) {
+        if (qobject_cast<QMenuBar *>(now))
+            beforeMenuBar_ = old;
+    });
+}
+
+WorkingPlace &WorkingPlace::shared()
+{
+    static auto &shared = *new WorkingPlace;
+    return shared;
+}
+
+QWidget *WorkingPlace::widget()
+{
+    QWidget *window = shared().window();
+    if (!window)
+        window = QApplication::activeWindow();
+    QWidget *focus = window ? window->focusWidget() : nullptr;
+    if (qobject_cast<QMenuBar *>(focus))
+        focus = shared().beforeMenuBar_;
+    return focus ? focus : window;
+}
+
+void WorkingPlace::moveTo(QWidget &window)
+{
+    shared().take(&window);
+    window.show();
+    window.raise();
+    window.activateWindow();
+}
+
+QWidget *WorkingPlace::window() const
+{
+    const auto shown =
+        std::ranges::find_if(windows_, [](QWidget *each) { return each && each->isVisible(); });
+    return shown == windows_.end() ? nullptr : shown->data();
+}
+
+bool WorkingPlace::eventFilter(QObject *watched, QEvent *event)
+{
+    auto *widget = watched->isWidgetType() ? static_cast<QWidget *>(watched) : nullptr;
+    if (!widget)
+        return false;
+    if (event->type() == QEvent::MouseButtonPress) {
+        followClick(*widget);
+    } else if (event->type() == QEvent::Show && !event->spontaneous()) {
+        if (qobject_cast<QDialog *>(widget) && !widget->testAttribute(Qt::WA_ShowWithoutActivating))
+            take(widget);
+    } else if (event->type() == QEvent::Hide && !event->spontaneous()) {
+        if (isLent_ && qobject_cast<QMenu *>(widget))
+            takeBackSoon();
+        isLent_ |= !windows_.empty() && widget == windows_.front();
+    }
+    return false;
+}
+
+void WorkingPlace::followKeyboard()
+{
+    QWidget *active = QApplication::activeWindow();
+    if (!active) {
+        isLent_ = true;
+    } else if (QDialog *dialog = dialogAbove(*active)) {
+        take(dialog);
+        takeBackSoon();
+    } else if (active->isVisible()) { // one that has closed may hear late that it has the keyboard
+        if (isLent_ && active != window() && window() && window()->windowType() != Qt::Window)
+            return takeBackSoon();
+        const bool isNew = windows_.empty() || active != windows_.front();
+        take(active);
+        if (isNew)
+            arrival_ = Platform::now();
+    }
+}
+
+void WorkingPlace::followClick(QWidget &clicked)
+{
+    if (clicked.window()->windowType() == Qt::Popup)
+        return;
+    return_.invalidate();
+    if (!qobject_cast<QMenuBar *>(&clicked))
+        return take(clicked.window());
+    // The menu bar is there for all windows.
+    if (arrival_ && Platform::now() - *arrival_ < secondsToPassItOn && windows_.size() > 1)
+        std::swap(windows_[0], windows_[1]);
+    isLent_ = clicked.window() != window();
+}
+
+void WorkingPlace::take(QWidget *window)
+{
+    isLent_ = window != QApplication::activeWindow();
+    return_.invalidate();
+    arrival_.reset();
+    std::erase_if(windows_, [=](QWidget *each) { return !each || each == window; });
+    windows_.insert(windows_.begin(), window);
+}
+
+void WorkingPlace::takeBackSoon()
+{
+    const auto takeBack = [this] {
+        if (QApplication::activePopupWidget()) // whose end comes here too
+            return;
+        isLent_ = false;
+        if (QWidget *place = window())
+            place->activateWindow();
+    };
+    return_.startOnce(Platform::now() + secondsForClick, takeBack, Platform::WhileModal::Fire);
+}
