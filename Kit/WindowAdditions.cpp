@@ -1,5 +1,6 @@
 #include "Kit/WindowAdditions.h"
 
+#include <QDataStream>
 #include <QGuiApplication>
 #include <QRegion>
 #include <QScreen>
@@ -64,10 +65,18 @@ bool restoreWindow(QWidget &window, const QByteArray &saved)
 {
     if (!window.restoreGeometry(saved))
         return false;
-    // Qt has put the content into its place, around which the frame will be.
-    const QRect frame = window.geometry().adjusted(0, -titleBar, 0, 0);
-    if (!window.isMaximized() && !window.isFullScreen() && fittedToScreens(frame) != frame)
-        placeWindow(window, {frame.topLeft(), window.size()});
+    if (window.isMaximized() || window.isFullScreen())
+        return true;
+    // Qt has made room for a frame that it guesses. Behind their version the data begins with the true one.
+    QDataStream stream(saved);
+    stream.skipRawData(sizeof(quint32) + 2 * sizeof(quint16));
+    QRect frame, content;
+    stream >> frame >> content;
+    if (frame == content) // it had none, or was never shown
+        frame.setTop(frame.top() - titleBar);
+    const QRect fitted = fittedToScreens(frame);
+    window.setGeometry({content.topLeft() + fitted.topLeft() - frame.topLeft(),
+                        content.size() + fitted.size() - frame.size()});
     return true;
 }
 

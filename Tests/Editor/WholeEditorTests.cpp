@@ -182,6 +182,21 @@ TEST_F(WholeEditor, TheHelperStepsBackAndTakesOverAndNoKeyStaysHeld)
     AWAIT(!isHeld(XK_F7));
 }
 
+TEST_F(WholeEditor, OpensWhereItWasClosedThoughItTouchesTheUpperEdge)
+{
+    storeProgramming("page Keys");
+    ASSERT_NO_FATAL_FAILURE(startEditor());
+    moveWindow(shown().front(), {30, 0});
+    AWAIT(shown().front().frame.top() < 30);
+    const QRect frame = shown().front().frame;
+    for (int start = 2; start <= 3; ++start) {
+        closeMainWindow();
+        ASSERT_TRUE(editor->endsWell());
+        ASSERT_NO_FATAL_FAILURE(startEditor());
+        EXPECT_EQ(shown().front().frame, frame) << start;
+    }
+}
+
 /// Whoever opens a file with a lease waits, as for one on a network share that hangs.
 TEST_F(WholeEditor, EndsWhileItWaitsForAFileToImport)
 {
