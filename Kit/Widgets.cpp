@@ -6,9 +6,23 @@
 
 #include <QDialog>
 #include <QDialogButtonBox>
+#include <QRadioButton>
 
 namespace Widgets
 {
+
+/// With some desktops' themes Return presses whatever button has the keyboard. At a check box or radio button
+/// it is meant for the dialog.
+class ReturnFilter : public QObject
+{
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+        const bool isReturn = key == Qt::Key_Return || key == Qt::Key_Enter;
+        event->setAccepted(event->isAccepted() && !isReturn);
+        return isReturn;
+    }
+};
 
 void prepareButton(QAbstractButton &button, const QString &title, const Action &action,
                    const QString &toolTip)
@@ -20,6 +34,9 @@ void prepareButton(QAbstractButton &button, const QString &title, const Action &
     button.setMinimumHeight(Layout::rowHeight);
     if (auto *push = qobject_cast<QPushButton *>(&button))
         push->setAutoDefault(false);
+    static auto &filter = *new ReturnFilter;
+    if (qobject_cast<QCheckBox *>(&button) || qobject_cast<QRadioButton *>(&button))
+        button.installEventFilter(&filter);
     if (action)
         QObject::connect(&button, &QAbstractButton::clicked, &button, action);
 }
@@ -34,16 +51,20 @@ QToolButton *toolButton(const QString &icon, const QString &name, const Action &
     return made;
 }
 
+QWidget *dialogButtons(QPushButton *accept, QPushButton *reject)
+{
+    accept->setDefault(true);
+    // Where it comes last, Qt's own box would have Tab leave it out.
+    const int order = accept->style()->styleHint(QStyle::SH_DialogButtonLayout);
+    const bool comesLast = order == QDialogButtonBox::GnomeLayout || order == QDialogButtonBox::MacLayout;
+    using namespace Layout;
+    return widgetOf(comesLast ? row({stretch, reject, accept}) : row({stretch, accept, reject}));
+}
+
 QWidget *dialogButtons(QDialog &dialog, const QString &accept, const QString &reject)
 {
-    // If it were the dialog's child already, Tab would come to it before the fields above it.
-    auto *box = new QDialogButtonBox;
-    QPushButton *first = button(accept, [&dialog] { dialog.accept(); });
-    box->addButton(first, QDialogButtonBox::AcceptRole);
-    first->setDefault(true);
-    if (!reject.isEmpty())
-        box->addButton(button(reject, [&dialog] { dialog.reject(); }), QDialogButtonBox::RejectRole);
-    return box;
+    return dialogButtons(button(accept, [&dialog] { dialog.accept(); }),
+                         button(reject, [&dialog] { dialog.reject(); }));
 }
 
 QLabel *label(const QString &text)

@@ -30,8 +30,9 @@ Button *button(const QString &title, const Action &action = {}, const QString &t
 /// One without a frame that shows only the icon of that name.
 QToolButton *toolButton(const QString &icon, const QString &name, const Action &action = {},
                         const QString &toolTip = {});
-/// The default button, which accepts the dialog, and with a second title one that rejects it.
-QWidget *dialogButtons(QDialog &dialog, const QString &accept, const QString &reject = {});
+/// The default button and another, in the order of the user's desktop.
+QWidget *dialogButtons(QPushButton *accept, QPushButton *reject);
+QWidget *dialogButtons(QDialog &dialog, const QString &accept, const QString &reject);
 
 /// Plain text that wraps: what comes from files and devices is never taken for markup.
 QLabel *label(const QString &text = {});

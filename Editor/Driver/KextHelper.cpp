@@ -10,7 +10,6 @@
 
 #include <QApplication>
 #include <QClipboard>
-#include <QDialogButtonBox>
 #include <QLineEdit>
 #include <QPointer>
 #include <QTimer>
@@ -62,10 +61,6 @@ KextHelper::KextHelper(QWidget *window)
     messageField_->setAccessibleName(localized("What fails"));
     outcomeField_->setAccessibleName(localized("Result"));
 
-    auto *buttons = new QDialogButtonBox;
-    buttons->addButton(kextRequestButton_, QDialogButtonBox::AcceptRole);
-    buttons->addButton(Widgets::button(localized("Cancel"), [this] { reject(); }),
-                       QDialogButtonBox::RejectRole);
     QLabel *consequences = Widgets::label(
         localized("With an administrator's password Gantrix sets this up, once, for whoever sits at this "
                   "computer. Any program that you run can then type and click, and read your pads. Keyboards "
@@ -73,7 +68,9 @@ KextHelper::KextHelper(QWidget *window)
     consequences->setFixedWidth(windowWidth);
     fill(*this,
          column({Widgets::heading(localized("Gantrix's driver is not loaded")), messageField_, consequences,
-                 outcomeField_, commandView_, buttons},
+                 outcomeField_, commandView_,
+                 Widgets::dialogButtons(kextRequestButton_,
+                                        Widgets::button(localized("Cancel"), [this] { reject(); }))},
                 edge),
          edge);
     layout()->setSizeConstraint(QLayout::SetFixedSize);
@@ -113,6 +110,7 @@ void KextHelper::doPerformDriverRequest()
 {
     logLine("Requesting authorization to load Gantrix's driver...");
     tell({});
+    commandView_->hide();
     setSending(true);
     driver().request([self = QPointer(this)](Driver::Answer answer, const QString &reason) {
         if (self)
@@ -157,6 +155,8 @@ void KextHelper::setSending(bool isSending)
 {
     kextRequestButton_->setEnabled(!isSending);
     kextRequestButton_->setText(isSending ? localized("Sending Request…") : localized("Request Driver…"));
+    if (!isSending)
+        kextRequestButton_->setFocus(); // which went to "Cancel" meanwhile
 }
 
 void KextHelper::tell(const QString &outcome)

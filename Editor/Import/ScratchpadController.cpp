@@ -8,7 +8,6 @@
 #include "Platform/Machine.h"
 #include "Programming/MIDI/MIDIController.h"
 
-#include <QDialogButtonBox>
 #include <QFileInfo>
 #include <QPointer>
 #include <QProgressBar>
@@ -48,20 +47,22 @@ ScratchpadController::ScratchpadController(const QString &path, QWidget *mainWin
       path_(path),
       primaryText_(Widgets::heading()),
       secondaryText_(Widgets::label()),
-      progressIndicator_(new QProgressBar)
+      progressIndicator_(new QProgressBar),
+      importButton_(Widgets::button(localized("Import"), [this] { accept(); })),
+      cancelButton_(Widgets::button(localized("Cancel"), [this] { reject(); }))
 {
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowTitle(localized("Import: %@", QFileInfo(path).completeBaseName()));
     secondaryText_->setAlignment(Qt::AlignLeft | Qt::AlignTop);
     progressIndicator_->setRange(0, 0);
     progressIndicator_->setAccessibleName(localized("Progress"));
-    QWidget *buttons = Widgets::dialogButtons(*this, localized("Import"), localized("Cancel"));
-    importButton_ = buttons->findChildren<QPushButton *>().front();
-    cancelButton_ = buttons->findChildren<QPushButton *>().back();
     importButton_->setEnabled(false);
 
     using namespace Layout;
-    fill(*this, column({primaryText_, growing(scrolling(secondaryText_)), progressIndicator_, buttons}, edge),
+    fill(*this,
+         column({primaryText_, growing(scrolling(secondaryText_)), progressIndicator_,
+                 Widgets::dialogButtons(importButton_, cancelButton_)},
+                edge),
          edge);
     showTexts(localized("Verifying the contents of '%@' …", QFileInfo(path).fileName()), {});
     moveToAlertPositionOnScreen(*this, mainWindow->screen());

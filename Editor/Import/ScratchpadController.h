@@ -31,6 +31,6 @@ private:
     QLabel *const primaryText_;
     QLabel *const secondaryText_;
     QProgressBar *const progressIndicator_;
-    QPushButton *importButton_;
-    QPushButton *cancelButton_;
+    QPushButton *const importButton_;
+    QPushButton *const cancelButton_;
 };

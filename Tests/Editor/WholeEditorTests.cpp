@@ -197,6 +197,24 @@ TEST_F(WholeEditor, OpensWhereItWasClosedThoughItTouchesTheUpperEdge)
     }
 }
 
+/// There the default button comes last, and Return presses whatever button has the keyboard.
+TEST_F(WholeEditor, AlsoWithTheThemeOfXfceAndGnomeTabAndReturnLeadThroughADialog)
+{
+    storeProgramming("page Keys");
+    ASSERT_NO_FATAL_FAILURE(startEditor({"-platformtheme", "gnome"}));
+    for (const auto &keys : {std::vector<KeySym>{XK_Return}, {XK_Tab, XK_Tab, XK_Tab, XK_space}}) {
+        press({XK_Control_L, XK_e});
+        const Shown options = latestOf(2);
+        AWAIT(hasKeyboard(options));
+        for (const KeySym key : keys)
+            press({key});
+        AWAIT(shown().size() == 2 && shown().back().id != options.id); // asks for the file
+        AWAIT(hasKeyboard(shown().back()));
+        press({XK_Escape});
+        AWAIT(shown().size() == 1);
+    }
+}
+
 /// Whoever opens a file with a lease waits, as for one on a network share that hangs.
 TEST_F(WholeEditor, EndsWhileItWaitsForAFileToImport)
 {

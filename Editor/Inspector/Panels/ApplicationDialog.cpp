@@ -48,16 +48,16 @@ public:
             });
         };
         message_->setText(message);
-        QWidget *buttons = Widgets::dialogButtons(*this, localized("Choose"), localized("Cancel"));
+        QPushButton *choose = Widgets::button(localized("Choose"), [this] { accept(); });
+        QPushButton *cancel = Widgets::button(localized("Cancel"), [this] { reject(); });
         fill(*this,
              column({message_, search_, growing(list_),
-                     row({Widgets::button(localized("Browse…"), browse), stretch, buttons})}),
+                     row({Widgets::button(localized("Browse…"), browse), stretch,
+                          Widgets::dialogButtons(choose, cancel)})}),
              edge);
         resize(380, 440);
 
-        list_->selectionChanged = [this, choose = buttons->findChild<QPushButton *>()] {
-            choose->setEnabled(!list_->selectedKeys().isEmpty());
-        };
+        list_->selectionChanged = [=, this] { choose->setEnabled(!list_->selectedKeys().isEmpty()); };
         connect(search_, &QLineEdit::textChanged, this, &ApplicationDialog::listMatches);
         connect(&list_->view(), &QTreeWidget::itemDoubleClicked, this, &QDialog::accept);
         connect(this, &QDialog::accepted, this, [=, this] {

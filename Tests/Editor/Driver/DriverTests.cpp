@@ -85,10 +85,11 @@ TEST_F(DriverTest, ARequestThatComesToNothingLeavesAWayOn)
     const KextHelper &window = *shown<KextHelper>();
     auto &request = named<QPushButton>(window, "Request Driver…");
     using enum Driver::Answer;
-    for (const auto answer : {Cancelled, Refused, Failed, NobodyToAsk}) {
+    for (const auto answer : {NobodyToAsk, Cancelled, Refused, Failed, NobodyToAsk}) {
         driver_.answer = answer;
         click(request);
         EXPECT_TRUE(request.isEnabled());
+        EXPECT_EQ(window.focusWidget(), &request) << "Return would cancel";
         const auto labels = window.findChildren<QLabel *>();
         const QLabel *result = *std::ranges::find(labels, "Result", &QWidget::accessibleName);
         EXPECT_EQ(result->isVisible(), answer == Refused || answer == Failed);
