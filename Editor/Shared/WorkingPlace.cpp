@@ -9,7 +9,7 @@
 #include <QMenuBar>
 #include <QWindow>
 
-/// Window managers give a window the keyboard just before they pass on the click on it.
+/// Most window managers give a window the keyboard just before they pass on the click on it.
 static constexpr double secondsForClick = 0.05;
 static constexpr double secondsToPassItOn = 0.3;
 
@@ -85,6 +85,8 @@ bool WorkingPlace::eventFilter(QObject *watched, QEvent *event)
 
 void WorkingPlace::followKeyboard()
 {
+    if (QApplication::activePopupWidget()) // until that closes, Qt knows no other active window
+        return;
     QWidget *active = QApplication::activeWindow();
     if (!active) {
         isLent_ = true;
@@ -106,8 +108,11 @@ void WorkingPlace::followClick(QWidget &clicked)
     if (clicked.window()->windowType() == Qt::Popup)
         return;
     return_.invalidate();
-    if (!qobject_cast<QMenuBar *>(&clicked))
-        return take(clicked.window());
+    if (!qobject_cast<QMenuBar *>(&clicked)) {
+        take(clicked.window());
+        isLent_ = false; // though the click may come before the keyboard
+        return;
+    }
     // The menu bar is there for all windows.
     if (arrival_ && Platform::now() - *arrival_ < secondsToPassItOn && windows_.size() > 1)
         std::swap(windows_[0], windows_[1]);
