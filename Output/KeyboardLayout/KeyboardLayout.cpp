@@ -161,18 +161,19 @@ QByteArray KeyboardLayout::nextCharacterTaskData(QStringView text, qsizetype &in
 {
     const Table &table = isCapsLockOn ? tableWithCapsLock_ : table_;
     const QStringView rest = text.sliced(index);
+    const bool isFirst = index == 0;
     const auto sequence = std::ranges::find_if(
         table.sequences, [&](const Sequence &each) { return rest.startsWith(each.text); });
     if (sequence != table.sequences.end()) {
         index += sequence->text.size();
-        return recordsOf(sequence->pair);
+        return recordsOf(sequence->pair, isFirst);
     }
     ++index;
     const char16_t unit = rest[0].unicode();
     const KeystrokePair &pair = table.pairs[unit == u'\n' ? u'\r' : unit];
     if (pair.count == 0)
         tellOfMissingCharacter();
-    return recordsOf(pair);
+    return recordsOf(pair, isFirst);
 }
 
 /// Once, or else each letter that is added to a text would bring another line.
@@ -183,8 +184,9 @@ void KeyboardLayout::tellOfMissingCharacter() const
             formatted("A text has characters that can't be typed with the keyboard layout %@", data_->name));
 }
 
-/// Programs need time to see a dead key before the key that it changes.
-QByteArray KeyboardLayout::recordsOf(const KeystrokePair &pair) const
+/// Programs need time to see a dead key before the key that it changes, and before it, to take in what was
+/// typed: some keep letters for a moment, and mix them up with the accent.
+QByteArray KeyboardLayout::recordsOf(const KeystrokePair &pair, bool isFirstOfText) const
 {
     const struct {
         quint8 modifier;
@@ -203,6 +205,8 @@ QByteArray KeyboardLayout::recordsOf(const KeystrokePair &pair) const
         }
     };
 
+    if (pair.count > 1 && !isFirstOfText)
+        add(DelayTask{200});
     for (int i = 0; i < pair.count; ++i) {
         const Keystroke &keystroke = pair.keystrokes[size_t(i)];
         const bool isDeadKey = i + 1 < pair.count;

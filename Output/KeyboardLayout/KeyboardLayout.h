@@ -61,7 +61,7 @@ private:
     Table makeTable(quint8 lock) const;
     template <class Visit>
     void forEachTypingKey(quint8 lock, Visit visit) const;
-    QByteArray recordsOf(const KeystrokePair &pair) const;
+    QByteArray recordsOf(const KeystrokePair &pair, bool isFirstOfText) const;
     void tellOfMissingCharacter() const;
 
     std::shared_ptr<const Platform::KeyboardLayoutData> data_;

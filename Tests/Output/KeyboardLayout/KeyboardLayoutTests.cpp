@@ -48,6 +48,7 @@ TEST(KeyboardLayout, TypesTextsWithTheFewestKeystrokes)
         {"+1", "+38 +18 -18 -38 | +12 -12"}, // not on the keypad
         {"é", "+3A 100 +0E 100 -0E -3A 100 +0E -0E 200"},
         {"É", "+3A 100 +0E 100 -0E -3A 100 +38 +0E -0E -38 200"},
+        {"aé", "+00 -00 | 200 +3A 100 +0E 100 -0E -3A 100 +0E -0E 200"},
         {"`", "+32 -32"}, // a key of its own comes before a dead key
     };
     for (const auto &each : cases)
