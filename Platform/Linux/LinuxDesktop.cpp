@@ -98,7 +98,7 @@ void LinuxDesktop::makeDevices()
     // A light of ours makes the kernel put out that of all keyboards, so there is none where the X server
     // tells.
     keyboard_ =
-        UinputDevice::create({"Virtual keyboard",
+        UinputDevice::create({UinputDevice::keyboard,
                               linuxKeyCodes(),
                               {},
                               {ABS_MT_TRACKING_ID},

@@ -1,6 +1,6 @@
 #include "Platform/Linux/LinuxKeyboardLayouts.h"
 
-#include "Platform/Linux/XkbLayout.h"
+#include "Platform/Linux/DesktopLayout.h"
 
 #include <QSocketNotifier>
 
@@ -91,7 +91,7 @@ struct LinuxKeyboardLayouts::Watch {
     }
 };
 
-LinuxKeyboardLayouts::LinuxKeyboardLayouts()
+LinuxKeyboardLayouts::LinuxKeyboardLayouts() : desktop_(DesktopLayout::ofSession([this] { update(); }))
 {
     if (auto connection = X11Connection::open()) {
         watch_ = std::make_unique<Watch>(std::move(connection));
@@ -104,7 +104,9 @@ LinuxKeyboardLayouts::~LinuxKeyboardLayouts() = default;
 
 void LinuxKeyboardLayouts::read()
 {
-    current_ = layoutOfServer();
+    current_ = desktop_ && desktop_->names() ? layoutWithNames(*desktop_->names()) : nullptr;
+    if (!current_)
+        current_ = layoutOfServer();
     if (!current_)
         current_ = layoutOfSystem();
 }
@@ -119,9 +121,12 @@ void LinuxKeyboardLayouts::readEvents()
         isNewLayout |= watch_->isNewLayout(event);
     }
     watch_->notifier.setEnabled(!connection.isLost);
-    if (!isNewLayout)
-        return;
+    if (isNewLayout && !(desktop_ && desktop_->names()))
+        update();
+}
 
+void LinuxKeyboardLayouts::update()
+{
     const auto previous = current_;
     read();
     const bool isSame = previous && current_ ? *previous == *current_ : previous == current_;

@@ -5,7 +5,10 @@
 namespace Platform
 {
 
-/// The layout of the X server, with changes as they come, or else the one of the system's keyboard settings.
+class DesktopLayout;
+
+/// The layout that a Wayland desktop tells, or that of the X server, with changes as they come; or else the
+/// one of the system's keyboard settings.
 class LinuxKeyboardLayouts : public KeyboardLayouts
 {
 public:
@@ -19,9 +22,11 @@ private:
     struct Watch;
 
     void read();
+    void update();
     void readEvents();
 
-    std::unique_ptr<Watch> watch_; ///< null without a server
+    std::unique_ptr<DesktopLayout> desktop_; ///< null where none tells
+    std::unique_ptr<Watch> watch_;           ///< null without a server
     std::shared_ptr<const KeyboardLayoutData> current_;
     std::function<void()> handler_;
 };

@@ -32,7 +32,7 @@ bool isOurSessionActive()
 
 } // namespace
 
-LinuxSession::LinuxSession()
+LinuxSession::LinuxSession() : bus_(::sd_bus_open_system)
 {
     if (::sd_login_monitor_new("session", &monitor_) >= 0) {
         sessionsChanged_ =
@@ -44,38 +44,25 @@ LinuxSession::LinuxSession()
     }
     readActive();
 
-    if (::sd_bus_open_system(&bus_) < 0)
+    if (!bus_.get())
         return;
     const auto handler = [](sd_bus_message *message, void *session, sd_bus_error *) {
         static_cast<LinuxSession *>(session)->sleepIsNear(message);
         return 0;
     };
-    ::sd_bus_match_signal(bus_, nullptr, service, path, interface, "PrepareForSleep", handler, this);
+    ::sd_bus_match_signal(bus_.get(), nullptr, service, path, interface, "PrepareForSleep", handler, this);
     delaySleep();
-    messageCame_ = std::make_unique<QSocketNotifier>(::sd_bus_get_fd(bus_), QSocketNotifier::Read);
-    QObject::connect(messageCame_.get(), &QSocketNotifier::activated, [this] { readMessages(); });
-    readMessages(); // what came while we waited for answers
+    bus_.process(); // what came while we waited for answers
 }
 
 LinuxSession::~LinuxSession()
 {
-    messageCame_.reset();
     sessionsChanged_.reset();
     allowSleep();
-    ::sd_bus_flush_close_unref(bus_);
     ::sd_login_monitor_unref(monitor_);
 }
 
 void LinuxSession::readActive() { setActive(isOurSessionActive()); }
-
-void LinuxSession::readMessages()
-{
-    int result = 0;
-    while ((result = ::sd_bus_process(bus_, nullptr)) > 0) {
-    }
-    if (result < 0)
-        messageCame_->setEnabled(false); // the bus is gone
-}
 
 void LinuxSession::sleepIsNear(sd_bus_message *message)
 {
@@ -94,8 +81,8 @@ void LinuxSession::delaySleep()
     sd_bus_message *answer = nullptr;
     int file = -1;
     if (sleepDelay_ < 0 &&
-        ::sd_bus_call_method(bus_, service, path, interface, "Inhibit", nullptr, &answer, "ssss", "sleep",
-                             "Gantrix", "Keys must be released first", "delay") >= 0 &&
+        ::sd_bus_call_method(bus_.get(), service, path, interface, "Inhibit", nullptr, &answer, "ssss",
+                             "sleep", "Gantrix", "Keys must be released first", "delay") >= 0 &&
         ::sd_bus_message_read(answer, "h", &file) >= 0)
         sleepDelay_ = ::fcntl(file, F_DUPFD_CLOEXEC, 3);
     ::sd_bus_message_unref(answer);

@@ -1,13 +1,8 @@
 #pragma once
 
+#include "Platform/Linux/Bus.h"
 #include "Platform/Session.h"
 
-#include <QSocketNotifier>
-
-#include <memory>
-
-struct sd_bus;
-struct sd_bus_message;
 struct sd_login_monitor;
 
 namespace Platform
@@ -23,16 +18,14 @@ public:
 
 private:
     void readActive();
-    void readMessages();
     void sleepIsNear(sd_bus_message *message);
     void delaySleep();
     void allowSleep();
 
     sd_login_monitor *monitor_ = nullptr;
-    sd_bus *bus_ = nullptr;
+    Bus bus_;
     int sleepDelay_ = -1; ///< while this file is open, the machine waits a moment before it sleeps
     std::unique_ptr<QSocketNotifier> sessionsChanged_;
-    std::unique_ptr<QSocketNotifier> messageCame_;
 };
 
 } // namespace Platform

@@ -23,6 +23,7 @@ public:
     };
     static constexpr qint32 largest = 0xFFFF;
     static constexpr char node[] = "/dev/uinput";
+    static constexpr char keyboard[] = "Virtual keyboard"; ///< the name of the one that types
 
     /// Null, with the reason in `errno`, where the user may not have such devices.
     static std::unique_ptr<UinputDevice> create(const Description &description);

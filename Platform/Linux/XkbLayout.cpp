@@ -9,6 +9,7 @@
 
 #include <xkbcommon/xkbcommon-compose.h>
 #include <xkbcommon/xkbcommon-keysyms.h>
+#include <xkbcommon/xkbregistry.h>
 
 namespace Platform
 {
@@ -202,22 +203,11 @@ QMap<QByteArray, QByteArray> systemSettings()
     return settings;
 }
 
-} // namespace
-
-KeyboardLayoutData layoutOfKeymap(const XkbKeymap &keymap) { return Builder(keymap).build(); }
-
-std::shared_ptr<const KeyboardLayoutData> layoutOfSystem()
+std::shared_ptr<const KeyboardLayoutData> layoutWithRules(const xkb_rule_names &names)
 {
     const auto context = newContext();
-    const auto settings = systemSettings();
-    const xkb_rule_names names{nullptr, settings["XKBMODEL"].constData(), settings["XKBLAYOUT"].constData(),
-                               settings["XKBVARIANT"].constData(), settings["XKBOPTIONS"].constData()};
-    // Without names the environment decides, and then the library.
-    const bool useSettings =
-        !settings["XKBLAYOUT"].isEmpty() && !qEnvironmentVariableIsSet("XKB_DEFAULT_LAYOUT");
     const Handle<xkb_keymap> keymap(
-        xkb_keymap_new_from_names(context.get(), useSettings ? &names : nullptr, XKB_KEYMAP_COMPILE_NO_FLAGS),
-        xkb_keymap_unref);
+        xkb_keymap_new_from_names(context.get(), &names, XKB_KEYMAP_COMPILE_NO_FLAGS), xkb_keymap_unref);
     if (!keymap)
         return nullptr;
 
@@ -236,6 +226,38 @@ std::shared_ptr<const KeyboardLayoutData> layoutOfSystem()
                 return xkb_state_serialize_mods(pressed.get(), XKB_STATE_MODS_DEPRESSED);
             },
     }));
+}
+
+} // namespace
+
+KeyboardLayoutData layoutOfKeymap(const XkbKeymap &keymap) { return Builder(keymap).build(); }
+
+std::optional<XkbNames> XkbNames::ofDescription(const QString &description)
+{
+    const Handle<rxkb_context> context(rxkb_context_new(RXKB_CONTEXT_LOAD_EXOTIC_RULES),
+                                       [](rxkb_context *used) { rxkb_context_unref(used); });
+    if (!context || !rxkb_context_parse_default_ruleset(context.get()))
+        return {};
+    for (rxkb_layout *layout = rxkb_layout_first(context.get()); layout; layout = rxkb_layout_next(layout))
+        if (description == rxkb_layout_get_description(layout))
+            return XkbNames{rxkb_layout_get_name(layout), rxkb_layout_get_variant(layout), {}};
+    return {};
+}
+
+std::shared_ptr<const KeyboardLayoutData> layoutWithNames(const XkbNames &names)
+{
+    const char *options = names.options.isEmpty() ? nullptr : names.options.constData();
+    return layoutWithRules({nullptr, nullptr, names.layout.constData(), names.variant.constData(), options});
+}
+
+std::shared_ptr<const KeyboardLayoutData> layoutOfSystem()
+{
+    // Without names the environment decides, and then the library.
+    const auto settings = systemSettings();
+    if (settings["XKBLAYOUT"].isEmpty() || qEnvironmentVariableIsSet("XKB_DEFAULT_LAYOUT"))
+        return layoutWithRules({});
+    return layoutWithRules({nullptr, settings["XKBMODEL"].constData(), settings["XKBLAYOUT"].constData(),
+                            settings["XKBVARIANT"].constData(), settings["XKBOPTIONS"].constData()});
 }
 
 } // namespace Platform

@@ -2,6 +2,8 @@
 
 #include "Platform/KeyboardLayout.h"
 
+#include <optional>
+
 #include <xkbcommon/xkbcommon.h>
 
 namespace Platform
@@ -20,7 +22,20 @@ struct XkbKeymap {
 
 KeyboardLayoutData layoutOfKeymap(const XkbKeymap &keymap);
 
-/// The layout that the system's settings or the environment name. Null when there is no such layout.
+/// The names by which xkbcommon knows a layout, such as "de" and "nodeadkeys", and the user's options.
+struct XkbNames {
+    QByteArray layout;
+    QByteArray variant;
+    QByteArray options;
+
+    bool operator==(const XkbNames &) const = default;
+    /// Those of a layout that is described as "German (no dead keys)".
+    static std::optional<XkbNames> ofDescription(const QString &description);
+};
+
+/// Null when there is no such layout.
+std::shared_ptr<const KeyboardLayoutData> layoutWithNames(const XkbNames &names);
+/// The layout that the system's settings or the environment name.
 std::shared_ptr<const KeyboardLayoutData> layoutOfSystem();
 
 } // namespace Platform

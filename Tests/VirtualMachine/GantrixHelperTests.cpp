@@ -408,6 +408,51 @@ TEST(GantrixHelperTest, TypesWithTheLayoutThatTheUserHasOnXorg)
     EXPECT_EQ(machine.waitForLine("Asked for"), "Asked for: us,ru grp:sclk_toggle.");
 }
 
+namespace
+{
+
+/// The computer's own layout is English. Each desktop starts with German and goes to English after one text.
+constexpr auto onWayland = R"sh(
+echo '<busconfig><listen>unix:path=/bus</listen>
+<policy context="default"><allow own="*"/><allow send_destination="*"/><allow receive_sender="*"/></policy></busconfig>' >/bus.conf
+export DBUS_SESSION_BUS_ADDRESS=unix:path=/bus WAYLAND_DISPLAY=wayland-0
+dbus-daemon --config-file=/bus.conf --nofork &
+until [ -S /bus ]; do usleep 10000; done
+mkfifo /layouts
+TellLayout </layouts &
+exec 4>/layouts
+for desktop in GNOME KDE; do
+    echo 1 >&4
+    XDG_CURRENT_DESKTOP=$desktop GantrixHelper -UseStderr YES &
+    open_keyboard
+    for next in 0 1; do
+        echo "sent $(dd bs=24 count=4 <&3 2>/dev/null | hexdump -v -e '24/1 "%02x"')"
+        echo $next >&4
+        echo "Another layout is on."
+    done
+    kill $!
+    wait $!
+done)sh";
+
+} // namespace
+
+TEST(GantrixHelperTest, TypesWithTheLayoutOfWhichOnlyTheDesktopTells)
+{
+    VirtualMachine machine(
+        {"Programs/GantrixHelper", "Tests/VirtualMachine/TellLayout", "/usr/bin/dbus-daemon"},
+        commandTyping("y", onWayland));
+    constexpr int y = 21, z = 44;
+    for (const char *desktop : {"GNOME", "KDE"}) {
+        SCOPED_TRACE(desktop);
+        machine.waitForLine("hid device added: QEMU USB Keyboard");
+        for (const int key : {z, y}) {
+            machine.controlAfterAWhile("sendkey a");
+            machine.waitForLine(keyEvent(key, 1));
+            machine.waitForLine("Another layout is on.");
+        }
+    }
+}
+
 TEST(GantrixHelperTest, TheEditorShowsTheInterfaceWithThePadsKeysWhenItIsPluggedIn)
 {
     const QString plugin = QLibraryInfo::path(QLibraryInfo::PluginsPath) + "/platforms/libqxcb.so";

@@ -1,7 +1,8 @@
 #include "Platform/Linux/LinuxMachine.h"
 
+#include "Support/BusDaemon.h"
+
 #include <QCoreApplication>
-#include <QProcess>
 
 #include <gtest/gtest.h>
 
@@ -24,9 +25,6 @@ class SleepService
 public:
     SleepService()
     {
-        daemon_.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
-        daemon_.waitForReadyRead();
-        qputenv("DBUS_SYSTEM_BUS_ADDRESS", daemon_.readLine().trimmed());
         ::sd_bus_open_system(&bus_);
         ::sd_bus_add_object_vtable(bus_, nullptr, "/org/freedesktop/login1", "org.freedesktop.login1.Manager",
                                    methods, this);
@@ -39,8 +37,6 @@ public:
         hasEnded_ = true;
         thread_.join();
         ::sd_bus_flush_close_unref(bus_);
-        daemon_.kill();
-        daemon_.waitForFinished();
     }
 
     /// Sleeps as soon as nobody asks for a delay any more, and wakes.
@@ -86,7 +82,7 @@ private:
     static constexpr sd_bus_vtable methods[] = {
         SD_BUS_VTABLE_START(0), SD_BUS_METHOD("Inhibit", "ssss", "h", inhibit, SD_BUS_VTABLE_UNPRIVILEGED),
         SD_BUS_VTABLE_END};
-    QProcess daemon_;
+    const BusDaemon daemon_{"DBUS_SYSTEM_BUS_ADDRESS"};
     sd_bus *bus_ = nullptr;
     std::thread thread_;
     std::atomic<bool> hasEnded_ = false;

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QSocketNotifier>
+#include <QVariant>
+
+#include <memory>
+
+struct sd_bus;
+struct sd_bus_message;
+
+namespace Platform
+{
+
+/// A connection to a message bus. What others send is handled on the main loop.
+class Bus
+{
+public:
+    explicit Bus(int (*open)(sd_bus **));
+    ~Bus();
+    Bus(const Bus &) = delete;
+    Bus &operator=(const Bus &) = delete;
+
+    /// Null where there is no such bus.
+    sd_bus *get() const { return bus_; }
+    /// Handles what has come, and sends what is left of our own. To be called after the first calls.
+    void process();
+
+    /// The next value of a message. Structures are lists like arrays; nothing after the last value.
+    static QVariant next(sd_bus_message *message);
+
+private:
+    sd_bus *bus_ = nullptr;
+    std::unique_ptr<QSocketNotifier> canRead_;
+    std::unique_ptr<QSocketNotifier> canWrite_;
+};
+
+} // namespace Platform
