@@ -17,7 +17,6 @@
 
 #include <QApplication>
 #include <QClipboard>
-#include <QDrag>
 #include <QMenu>
 #include <QMimeData>
 #include <QMouseEvent>
@@ -41,6 +40,13 @@ std::optional<QPointF> gripOfDrag()
 {
     const auto drag = BlockDrag::current();
     return drag ? std::optional<QPointF>(drag->grip) : std::nullopt;
+}
+
+/// Whether the blocks of a page are dragged themselves, and nobody has asked for copies.
+bool isMove()
+{
+    const auto drag = BlockDrag::current();
+    return drag && drag->isMove;
 }
 
 } // namespace
@@ -340,14 +346,9 @@ void PageView::mouseMoveEvent(QMouseEvent *event)
         scrollTo(*handPoint_ - pointer_);
     } else if (gestures_.mode() == PageMouseMode::Duplicate) {
         if (point != gestures_.mouseDownPoint())
-            startDuplicationDrag();
+            startDrag(Qt::CopyAction);
     } else if (gestures_.mode() == PageMouseMode::MoveElements && isDropTarget(event->globalPosition())) {
-        const QPointer self(this); // the page may be left during the drag
-        isLeaving_ = true;
-        scrollTo(originAtPress_);
-        startDuplicationDrag();
-        if (self)
-            isLeaving_ = false;
+        startDrag(Qt::MoveAction);
     } else if (viewport()->rect().contains(pointer_)) {
         scrollTimer_.invalidate();
         gesture([&] { gestures_.mouseDragged(point, modifiers_); });
@@ -386,26 +387,45 @@ void PageView::mouseReleaseEvent(QMouseEvent *event)
 
 // Drags
 
-void PageView::startDuplicationDrag()
+/// Copies are up to whoever takes them. What is moved may come back, so its gesture goes on.
+void PageView::startDrag(Qt::DropAction action)
 {
     const Blocks blocks = editor_.selection.blocks();
-    const QPointF grip = gestures_.mouseDownPoint() - boundsOfChildren(blocks).topLeft();
-    gestures_.cancelDrag();
     if (blocks.empty())
         return;
+    const bool isCopy = action == Qt::CopyAction;
+    const QPointF grip = gestures_.grip();
     const QImage picture =
         imageOfChildren(blocks, devicePixelRatioF(), {.drawSingleEndedConnections = false});
     // A picture that had to be shrunk would not fit the blocks.
     const bool isWhole = picture.devicePixelRatio() == devicePixelRatioF();
-    BlockDrag::run(this, duplicationDataFor(blocks, picture),
-                   isWhole ? dragPicture(QPixmap::fromImage(picture)) : QPixmap(), grip.toPoint());
+    scrollTimer_.invalidate();
+    if (isCopy)
+        gestures_.cancelDrag();
+    const QPointer self(this); // the page may be left during the drag
+    const Qt::DropAction done = BlockDrag::run(this, duplicationDataFor(blocks, isCopy ? picture : QImage()),
+                                               isWhole ? dragPicture(QPixmap::fromImage(picture)) : QPixmap(),
+                                               grip.toPoint(), action);
+    if (!self || gestures_.mode() != PageMouseMode::MoveElements)
+        return;
+    if (done != Qt::IgnoreAction)
+        return putBack(); // another window has taken them
+    // Escape leaves the button down. Of its release Qt tells only after the drag.
+    QTimer::singleShot(0, this, [this] {
+        QApplication::mouseButtons() ? putBack() : gesture([this] { gestures_.mouseUp(); });
+    });
+}
+
+void PageView::putBack()
+{
+    gesture([this] { gestures_.cancelDrag(); });
+    scrollTo(originAtPress_);
 }
 
 void PageView::dragEnterEvent(QDragEnterEvent *event)
 {
-    // What was moved is in its place again. Nobody has asked for a copy.
-    if (isLeaving_)
-        return QDrag::cancel();
+    if (isMove())
+        return dragMoveEvent(event);
     const quint64 number = BlockDrag::current() ? BlockDrag::current()->number : 0;
     if (std::exchange(dropNumber_, number) != number || !number || !drop_ || !drop_->isPossible())
         drop_.emplace(editor_, *event->mimeData(), gripOfDrag());
@@ -415,6 +435,12 @@ void PageView::dragEnterEvent(QDragEnterEvent *event)
 
 void PageView::dragMoveEvent(QDragMoveEvent *event)
 {
+    if (isMove()) {
+        const QPoint point = event->position().toPoint() + origin();
+        gesture([&] { gestures_.mouseDragged(point, event->modifiers()); });
+        event->setDropAction(Qt::MoveAction);
+        return event->accept();
+    }
     isDraggingDestination_ = drop_ && drop_->isPossible();
     if (!isDraggingDestination_)
         return event->ignore();
@@ -435,6 +461,8 @@ void PageView::dragLeaveEvent(QDragLeaveEvent *)
 void PageView::dropEvent(QDropEvent *event)
 {
     dragLeaveEvent(nullptr);
+    if (isMove())
+        return gesture([this] { gestures_.mouseUp(); });
     if (!drop_)
         return event->ignore();
     drop_->movePointerTo(event->position().toPoint() + origin(), !(event->modifiers() & Qt::ControlModifier));

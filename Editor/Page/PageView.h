@@ -72,7 +72,8 @@ private:
     void gesture(const std::function<void()> &step);
     bool isDropTarget(const QPointF &place) const;
     void autoScroll();
-    void startDuplicationDrag();
+    void startDrag(Qt::DropAction action);
+    void putBack();
     void setScrollingByDragging(bool isScrolling);
 
     PageEditor editor_;
@@ -89,7 +90,6 @@ private:
     std::optional<QPoint> handPoint_;    ///< the point of the page that the hand holds
     QPoint pointer_;                     ///< in the view, during a gesture
     QPoint originAtPress_;
-    bool isLeaving_ = false; ///< blocks that were moved are dragged to another window
     Qt::KeyboardModifiers modifiers_;
     AutoScroll autoScroll_;
     Platform::Timer scrollTimer_;

@@ -30,17 +30,19 @@ std::optional<QVariantMap> dictionaryIn(const QMimeData &data, const QString &ty
     return dictionary.isEmpty() ? std::nullopt : std::optional(dictionary);
 }
 
-void run(QWidget *source, QMimeData *data, const QPixmap &picture, const QPoint &grip)
+Qt::DropAction run(QWidget *source, QMimeData *data, const QPixmap &picture, const QPoint &grip,
+                   Qt::DropAction action)
 {
     static quint64 drags = 0;
-    running = {++drags, grip};
+    running = {++drags, grip, action == Qt::MoveAction};
     // Qt deletes it when the drag has ended.
     auto *drag = new QDrag(source->window());
     drag->setMimeData(data);
     drag->setPixmap(picture);
     drag->setHotSpot(grip);
-    drag->exec(Qt::CopyAction);
+    const Qt::DropAction done = drag->exec(action);
     running.reset();
+    return done;
 }
 
 std::optional<Record> current() { return running; }

@@ -80,21 +80,6 @@ TEST_F(PageOnScreen, AToolTipShowsOnlyTheBeginningOfALongText)
     QToolTip::hideText();
 }
 
-TEST_F(PageOnScreen, ABlockCanBeDraggedToAnotherWindowWhichLeavesItInItsPlace)
-{
-    QWidget other;
-    other.setAcceptDrops(true);
-    other.setGeometry(view.x(), view.frameGeometry().bottom() + 50, 200, 200);
-    other.show();
-    ASSERT_TRUE(QTest::qWaitForWindowExposed(&other));
-    const QPointF place = block("fed").locationInWorkspace();
-    press(bodyOf("fed"));
-    move({300, 400});
-    move(view.viewport()->mapFromGlobal(other.geometry().center()) + view.editor().visibleRect.topLeft());
-    release();
-    EXPECT_EQ(block("fed").locationInWorkspace(), place);
-}
-
 TEST_F(PageOnScreen, AKeyForAnotherFieldEndsADrag)
 {
     const QPointF place = location("fed");

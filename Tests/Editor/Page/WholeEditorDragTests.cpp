@@ -1,0 +1,52 @@
+#include "Editor/WholeEditor.h"
+
+/// On its way it always crosses the inspector, which takes blocks of devices.
+TEST_F(WholeEditorFocus, ADraggedBlockLiesWhereThePageShowedItLastUnlessAnotherWindowTakesIt)
+{
+    storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"");
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    press({XK_Home});
+    AWAIT(outputOfDeviceBlock());
+    const QPoint start = *outputOfDeviceBlock(), step(100, 200), grip(-50, -12);
+    const auto isAt = [&](const QPoint &place) {
+        const auto output = outputOfDeviceBlock();
+        return output && (*output - place).manhattanLength() < 9; // a selected block has a glow
+    };
+    press({XK_Control_L, XK_i});
+    const QRect inspector = latestOf(2).frame, mainWindow = shown().front().frame;
+    const QPoint device = inspector.topLeft() + QPoint(150, 150);
+    const struct {
+        const char *end;
+        QPoint place, way;
+        bool isCancelled = false;
+    } cases[] = {
+        {"the page", start + 2 * step, 2 * step},
+        {"a scroll bar", {mainWindow.right() - 6, start.y() + 100}, step},
+        {"the outline", mainWindow.topLeft() + QPoint(100, 200), step},
+        {"nothing", inspector.bottomLeft() + QPoint(50, 60), step},
+        {"the inspector", device, {}},
+        {"Escape", start + step, {}, true},
+    };
+    click(start + QPoint(50, -12)); // for the inspector, which stays with that during a drag
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.end);
+        mouse(start + grip, Button1, true);
+        moveMouse(start + step + grip);
+        AWAIT(isAt(start + step));
+        moveMouse(device);
+        AWAIT(shown(true).size() == 1); // the picture below the pointer
+        moveMouse(each.place + grip);
+        if (each.isCancelled) {
+            press({XK_Escape});
+            AWAIT(shown(true).empty());
+        }
+        mouse(each.place + grip, Button1, false);
+        AWAIT(shown(true).empty());
+        AWAIT(isAt(start + each.way));
+        press({XK_Control_L, XK_s});
+        EXPECT_EQ(storedPages().front()->children().size(), 1u);
+        if (!each.way.isNull())
+            press({XK_Control_L, XK_z});
+        AWAIT(isAt(start));
+    }
+}
