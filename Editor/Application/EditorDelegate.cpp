@@ -202,7 +202,6 @@ void EditorDelegate::restoreToolWindows()
     SingleWindow::offer<DeviceActivityController>(Command::ShowDeviceActivity, "DeviceActivity",
                                                   mainWindow_.get());
     SingleWindow::offer<PreferencesController>(Command::ShowPreferences, "Preferences", mainWindow_.get());
-    SingleWindow::offer<ProfileController>(Command::ShowProfile, "Profile", mainWindow_.get());
     postStep(localized("Building Keyboard window…"));
     KeyboardController::restore(mainWindow_.get());
     // Made now: it must know the corner of an inspected block, or it would give the block its own.
@@ -213,6 +212,8 @@ void EditorDelegate::restoreToolWindows()
     toolWindows_.push_back(InfoController::restoreWindows(mainWindow_.get()));
     postStep(localized("Restoring palette windows"));
     toolWindows_.push_back(PaletteWindowController::restoreAll(mainWindow_.get()));
+    // The last to go, since the end waits for a profile that is being saved.
+    SingleWindow::offer<ProfileController>(Command::ShowProfile, "Profile", mainWindow_.get());
 }
 
 void EditorDelegate::offerCommands()

@@ -4,6 +4,7 @@
 #include "Editor/Report/ProfilePages.h"
 #include "Editor/Shared/Alerts.h"
 #include "Editor/Shared/EditorNotifications.h"
+#include "Editor/Shared/SavePanel.h"
 #include "Kit/Layout.h"
 #include "Kit/TextArea.h"
 #include "Kit/VXSplitView.h"
@@ -12,52 +13,11 @@
 #include "Platform/Folders.h"
 #include "Platform/Machine.h"
 
-#include <QFileDialog>
+#include <QMessageBox>
 #include <QProgressBar>
 #include <QTreeWidget>
 
 using namespace Platform;
-
-namespace
-{
-
-/// Qt's own, since the desktop's has no room for a word on what is saved.
-class SavePanel : public QFileDialog
-{
-public:
-    explicit SavePanel(QWidget *parent) : QFileDialog(parent, localized("Save Profile"))
-    {
-        setOption(DontUseNativeDialog);
-        setAttribute(Qt::WA_DeleteOnClose);
-        setAcceptMode(AcceptSave);
-        setNameFilter(localized("Archives") + " (*" + ending + ')');
-        setDirectory(Folders::home());
-        selectFile(localized("Gantrix Profile") + ending);
-        QLabel *note = Widgets::label(localized(
-            "Besides these pages and the logs, the archive holds your settings and your programming, with "
-            "all its texts and scripts. Give it only to someone who may read them."));
-        if (auto *grid = qobject_cast<QGridLayout *>(layout()))
-            grid->addWidget(note, grid->rowCount(), 0, 1, -1);
-        else
-            delete note;
-    }
-
-    /// Adds the ending before it is asked whether to replace the file. Qt's default ending would leave a name
-    /// with any dot as it is.
-    void accept() override
-    {
-        auto *name = findChild<QLineEdit *>("fileNameEdit");
-        const QString path = selectedFiles().value(0);
-        if (name && !name->text().isEmpty() && !path.endsWith(ending) && !QFileInfo(path).isDir())
-            name->setText(name->text() + ending);
-        QFileDialog::accept();
-    }
-
-private:
-    static constexpr auto ending = ".tgz";
-};
-
-} // namespace
 
 ProfileController::ProfileController(QWidget *mainWindow)
     : QWidget(mainWindow, Qt::Tool),
@@ -106,7 +66,14 @@ ProfileController::ProfileController(QWidget *mainWindow)
     });
 }
 
-ProfileController::~ProfileController() { outline_->disconnect(this); }
+/// Whoever quits while a profile is being saved gets it all the same. Every command has its time limit.
+ProfileController::~ProfileController()
+{
+    outline_->disconnect(this);
+    isLastWindow_ = true;
+    if (!saves_.empty())
+        Machine::current().mainLoop().run();
+}
 
 void ProfileController::showEvent(QShowEvent *event)
 {
@@ -158,7 +125,12 @@ void ProfileController::showSelectedPage(bool refresh)
 
 void ProfileController::doSave()
 {
-    auto *panel = new SavePanel(this);
+    auto *panel = new SavePanel(this, localized("Save Profile"), localized("Archives"),
+                                Folders::home() + '/' + localized("Gantrix Profile") + ".tgz");
+    panel->setAttribute(Qt::WA_DeleteOnClose);
+    panel->addNote(localized(
+        "Besides these pages and the logs, the archive holds your settings and your programming, with all "
+        "its texts and scripts. Give it only to someone who may read them."));
     connect(panel, &QFileDialog::fileSelected, this, &ProfileController::saveTo);
     panel->open();
 }
@@ -171,12 +143,17 @@ void ProfileController::saveTo(const QString &path)
     const auto save = saves_.emplace(saves_.end());
     save->emplace(path, [=, this](const ProfileArchive::Result &result) {
         message_->setText(result.failure.isEmpty() ? localized("\"%@\" was saved.", name) : QString());
-        QWidget *window = isVisible() ? this : nullptr;
-        if (!result.failure.isEmpty())
-            showAlert(localized("\"%@\" could not be saved.", name), result.failure, window);
-        else if (!result.missing.isEmpty())
-            showAlert(localized("\"%@\" was saved, but without these files:", name),
-                      result.missing.join('\n'), window);
         saves_.erase(save);
+        QWidget *window = isVisible() ? this : nullptr;
+        QMessageBox *alert = nullptr;
+        if (!result.failure.isEmpty())
+            alert = makeAlert(localized("\"%@\" could not be saved.", name), result.failure, window);
+        else if (!result.missing.isEmpty())
+            alert = makeAlert(localized("\"%@\" was saved, but without these files:", name),
+                              result.missing.join('\n'), window);
+        if (alert)
+            isLastWindow_ ? void(alert->exec()) : alert->open();
+        if (isLastWindow_ && saves_.empty())
+            Machine::current().mainLoop().stop();
     });
 }

@@ -34,5 +34,6 @@ private:
     QTextEdit *information_;
     std::map<const QTreeWidgetItem *, ProfileEntry> entries_;
     std::list<std::optional<ProfileArchive>> saves_;
+    bool isLastWindow_ = false; ///< the editor ends, and waits for the saves
     Platform::Observations observations_;
 };

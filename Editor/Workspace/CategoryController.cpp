@@ -2,13 +2,13 @@
 
 #include "Basics/Localizers.h"
 #include "Editor/Shared/EditorNotifications.h"
+#include "Editor/Shared/SavePanel.h"
 #include "Editor/Transfer/ExportFile.h"
 #include "Kit/Layout.h"
 #include "Kit/TextArea.h"
 #include "Kit/Widgets.h"
 #include "Platform/PropertyLists/PropertyList.h"
 
-#include <QFileDialog>
 #include <QMessageBox>
 #include <QRadioButton>
 
@@ -57,16 +57,14 @@ void CategoryController::doExportSelection()
     post(EditorDelegateAboutToSave);
     if (!askForExportOptions())
         return;
-    QFileDialog dialog(listView()->window(), localized("Export"), ExportFile::usualFolder(),
-                       localized("Gantrix Data") + " (*.gantx)");
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix("gantx");
-    dialog.selectFile(ExportFile::fileNameFor(exportsEverything_ ? CategoryController::defaultExportFilename()
-                                                                 : defaultExportFilename()));
-    if (dialog.exec() != QDialog::Accepted)
+    const QString title =
+        exportsEverything_ ? CategoryController::defaultExportFilename() : defaultExportFilename();
+    SavePanel panel(listView()->window(), localized("Export"), localized("Gantrix Data"),
+                    ExportFile::usualFolder() + '/' + ExportFile::fileNameFor(title));
+    if (panel.exec() != QDialog::Accepted)
         return;
 
-    const QString path = dialog.selectedFiles().value(0);
+    const QString path = panel.selectedFiles().value(0);
     ExportFile::rememberFolderOf(path);
     const QVariantMap content = scratchpadDictionary(exportsEverything_, exportDescription_);
     QString problem;

@@ -217,6 +217,26 @@ TEST_F(Profile, showsTheEndOfEachLog)
     EXPECT_EQ(page("Gantrix.log.1"), "");
 }
 
+TEST_F(Profile, isSavedOrSaysWhyNotThoughTheEditorEndsMeanwhile)
+{
+    const QString archive = Folders::home() + "/last.tgz";
+    QString said;
+    QTimer user;
+    user.callOnTimeout([&] {
+        if (auto *alert = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
+            said = alert->informativeText();
+            alert->accept();
+        }
+    });
+    user.start(0);
+    for (const QString failure : {"", "No room"}) {
+        programs.commands["tar"] = {"packed", failure};
+        std::make_unique<ProfileController>(&mainWindow)->saveTo(archive);
+        EXPECT_EQ(contentOf(archive), "packed");
+        EXPECT_EQ(said, failure);
+    }
+}
+
 TEST_F(SavedProfile, holdsAllPagesAlsoWithoutTheirCommands)
 {
     const QString second = Folders::home() + "/second.tgz";

@@ -410,7 +410,7 @@ TEST_F(WorkspaceWindow, ADeviceBecomesADriverConfigurationInTheGroupThatIsMeant)
     EXPECT_EQ(parentOfNew(), item("C"));
 }
 
-TEST_F(WorkspaceWindow, AnExportThatFailsSaysSoWithTheNameOfTheFile)
+TEST_F(WorkspaceWindow, AnExportReplacesNothingUnaskedAndSaysWhenItFails)
 {
     // Where file dialogs remember their last folder.
     QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, Folders::home());
@@ -419,9 +419,18 @@ TEST_F(WorkspaceWindow, AnExportThatFailsSaysSoWithTheNameOfTheFile)
     user.callOnTimeout([&] {
         auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
         if (auto *files = qobject_cast<QFileDialog *>(dialog)) {
+            // That of the desktop adds the ending when it has asked.
+            EXPECT_TRUE(files->testOption(QFileDialog::DontUseNativeDialog));
             proposed = files->findChild<QLineEdit *>()->text();
             files->setDirectory(Folders::home());
             files->findChild<QLineEdit *>()->setText(path);
+            QTimer::singleShot(0, files, [&] {
+                const auto *question = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
+                if (QAbstractButton *replace = question ? question->button(QMessageBox::Yes) : nullptr) {
+                    complaint = question->text();
+                    replace->click();
+                }
+            });
         } else if (auto *alert = qobject_cast<QMessageBox *>(dialog)) {
             complaint = alert->text();
         }
@@ -440,6 +449,11 @@ TEST_F(WorkspaceWindow, AnExportThatFailsSaysSoWithTheNameOfTheFile)
               3);
     EXPECT_EQ(complaint, "");
     EXPECT_EQ(proposed, "Gantrix Data.gantx") << "not the title of the selected item";
+    path = "Layout 1.2";
+    for (const bool isThere : {false, true}) {
+        Commands::perform(Command::Export, &outline);
+        EXPECT_EQ(complaint.contains("Layout 1.2.gantx"), isThere);
+    }
     path = "No Such Folder/Mine";
     Commands::perform(Command::Export, &outline);
     EXPECT_TRUE(complaint.contains("\"Mine.gantx\""));
