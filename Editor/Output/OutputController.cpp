@@ -5,6 +5,7 @@
 #include "Editor/Capture/KeyCapture.h"
 #include "Editor/Shared/SingleWindow.h"
 #include "Editor/Shared/ToolWindows.h"
+#include "Kit/Deferred.h"
 #include "Kit/Layout.h"
 #include "Kit/TextArea.h"
 #include "Kit/WindowAdditions.h"
@@ -14,6 +15,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QTextBlock>
 
 using namespace Platform;
 
@@ -51,9 +53,34 @@ public:
         connect(this, &QPlainTextEdit::textChanged, this, [this] { clearLater(); });
     }
 
-    using TextArea::keyPressEvent;
+    /// Keys come by the thousand, and with each change the whole line is laid out anew.
+    void take(const QString &text)
+    {
+        pending_ += text;
+        update_.request();
+    }
+    void take(QKeyEvent &key)
+    {
+        const bool isText =
+            !key.text().isEmpty() && key.text().front().isPrint() && !(key.modifiers() & Qt::ControlModifier);
+        if (isText)
+            return take(key.text());
+        insertPending();
+        keyPressEvent(&key);
+    }
 
 private:
+    void insertPending()
+    {
+        constexpr int longestLine = 5000;
+        if (pending_.isEmpty())
+            return;
+        if (textCursor().block().length() > longestLine)
+            pending_.prepend('\n');
+        insertPlainText(std::exchange(pending_, {}));
+        ensureCursorVisible();
+    }
+
     void clearLater()
     {
         const CorvanePrefs &prefs = CorvanePrefs::sharedPrefs();
@@ -64,6 +91,8 @@ private:
     }
 
     Timer timer_;
+    QString pending_;
+    OnceAFrame update_{[this] { insertPending(); }};
 };
 
 } // namespace
@@ -132,8 +161,7 @@ void OutputController::append(const QString &text)
 {
     OutputText &field = *revealedWindow().text;
     field.moveCursor(QTextCursor::End);
-    field.insertPlainText(text);
-    field.ensureCursorVisible();
+    field.take(text);
 }
 
 bool OutputController::eventFilter(QObject *, QEvent *event)
@@ -154,7 +182,7 @@ bool OutputController::eventFilter(QObject *, QEvent *event)
         if (text.isEmpty() || !Machine::current().desktop().hasPressed(Desktop::anyKey, 0))
             return false;
         Machine::current().desktop().forgetPress(Desktop::anyKey, 0);
-        revealedWindow().text->insertPlainText(text);
+        revealedWindow().text->take(text);
         return true;
     }
     default:
@@ -188,7 +216,7 @@ bool OutputController::takesKey(QKeyEvent &event)
         return false;
     key.time = event.timestamp();
     if (event.type() == QEvent::KeyPress && !isModifier(event.key()))
-        revealedWindow().text->keyPressEvent(&event);
+        revealedWindow().text->take(event);
     event.accept();
     return true;
 }

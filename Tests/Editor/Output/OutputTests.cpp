@@ -44,6 +44,7 @@ protected:
     OutputController &output = *new OutputController(&mainWindow);
     QList<quint16> &keysOfBlocks = testMachine().desktop().keysInWindows;
     quint64 time = 0;
+    static constexpr double frame = 0.02;
 };
 
 } // namespace
@@ -74,6 +75,7 @@ TEST_F(OutputWindowTest, GetsTheKeysOfBlocksAndLeavesTheUserTheirs)
     QApplication::sendEvent(&mainWindow, &composed);
 
     ASSERT_TRUE(isShown());
+    testMachine().advance(frame);
     EXPECT_EQ(field()->toPlainText(), "aaaé");
     EXPECT_EQ(mainWindow.text(), "bA");
     EXPECT_EQ(mainWindow.releases, 1);
@@ -101,6 +103,36 @@ TEST_F(OutputWindowTest, ComesForABlockThatTypesButNotForAModifierOrWhileTheUser
     programming.send("b", 0);
     EXPECT_TRUE(isShown());
     EXPECT_TRUE(QTest::qWaitFor([&] { return output.hasKeyboard(); }, 20'000));
+}
+
+/// Each change lays out the whole line anew, which for thousands of keys takes half a minute.
+TEST_F(OutputWindowTest, TakesUpKeysOnceAFrameAndBreaksVeryLongLines)
+{
+    constexpr quint16 a = 30, enter = 28;
+    constexpr int frames = 4, keysPerFrame = 5000;
+    const auto type = [this](int key, quint16 code, const QString &text) {
+        keysOfBlocks = {code};
+        send(QEvent::KeyPress, key, code, text);
+        send(QEvent::KeyRelease, key, code, text);
+    };
+    int changes = 0;
+    output.append("begin");
+    QObject::connect(field(), &QPlainTextEdit::textChanged, [&] { ++changes; });
+    for (int i = 0; i < frames; ++i) {
+        for (int j = 0; j < keysPerFrame; ++j)
+            type(Qt::Key_A, a, "a");
+        testMachine().advance(frame);
+    }
+    EXPECT_EQ(changes, frames);
+    QStringList lines = field()->toPlainText().split('\n');
+    EXPECT_EQ(lines.join("").size(), 5 + frames * keysPerFrame);
+    EXPECT_LT(std::ranges::max(lines, {}, &QString::size).size(), 2 * keysPerFrame + 1);
+
+    type(Qt::Key_B, a, "b");
+    type(Qt::Key_Return, enter, "\r");
+    type(Qt::Key_B, a, "b");
+    testMachine().advance(frame);
+    EXPECT_TRUE(field()->toPlainText().endsWith("b\nb")) << "in the order of the keys";
 }
 
 TEST_F(OutputWindowTest, ClearsItselfAWhileAfterTheLastChange)
