@@ -149,7 +149,7 @@ void ImageViewerController::doOpenImage()
 {
     QStringList patterns;
     for (const QByteArray &format : QImageReader::supportedImageFormats())
-        patterns << "*." + format;
+        patterns << "*." + format << "*." + format.toUpper(); // some desktops tell them apart
     const QString folder = filename_->text().isEmpty()
                                ? QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)
                                : QFileInfo(filename_->text()).path();

@@ -5,6 +5,7 @@
 #include "Editor/Shared/SingleWindow.h"
 #include "Platform/Folders.h"
 
+#include <QFileDialog>
 #include <QMessageBox>
 #include <QMimeData>
 #include <QScrollBar>
@@ -74,6 +75,10 @@ TEST_F(ScreenshotViewer, TakesOnlyImagesAndStaysInSightUntilItHasOne)
     click({10, 10});
     EXPECT_EQ(text("Distance"), "");
     EXPECT_FALSE(named(viewer, "Zoom").isEnabled());
+    named<QPushButton>(viewer, "Open Screenshot…").click();
+    auto *files = viewer.findChild<QFileDialog *>();
+    EXPECT_TRUE(files->nameFilters().first().contains(" *.PNG ")) << "some desktops tell it from .png";
+    files->reject();
     post(CorvaneWillResignActiveNotification);
     EXPECT_TRUE(viewer.isVisible());
 
