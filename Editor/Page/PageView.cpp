@@ -290,6 +290,8 @@ bool PageView::eventFilter(QObject *watched, QEvent *event)
         if (const auto *field = qobject_cast<QWidget *>(watched);
             isDown && !key->text().isEmpty() && field && field != this && !field->isAncestorOf(this))
             gesture([&] { gestures_.cancelDrag(); });
+        if (isDown && key->key() == Qt::Key_Escape && isMove())
+            gesture([&] { gestures_.cancelDrag(); });
         if (key->key() == Qt::Key_Space && !key->isAutoRepeat())
             setScrollingByDragging(isDown);
     } else if (event->type() == QEvent::WindowDeactivate && watched == window()) {
@@ -402,22 +404,17 @@ void PageView::startDrag(Qt::DropAction action)
     scrollTimer_.invalidate();
     if (isCopy)
         gestures_.cancelDrag();
+    // Qt's drag keeps the keys from all filters that are older.
+    QTimer::singleShot(0, this, [this] { qApp->installEventFilter(this); });
     const QPointer self(this); // the page may be left during the drag
     const Qt::DropAction done = BlockDrag::run(this, duplicationDataFor(blocks, isCopy ? picture : QImage()),
                                                isWhole ? dragPicture(QPixmap::fromImage(picture)) : QPixmap(),
                                                grip.toPoint(), action);
     if (!self || gestures_.mode() != PageMouseMode::MoveElements)
         return;
-    if (done != Qt::IgnoreAction)
-        return putBack(); // another window has taken them
-    // Escape leaves the button down. Of its release Qt tells only after the drag.
-    QTimer::singleShot(0, this, [this] {
-        QApplication::mouseButtons() ? putBack() : gesture([this] { gestures_.mouseUp(); });
-    });
-}
-
-void PageView::putBack()
-{
+    if (done == Qt::IgnoreAction)
+        return gesture([this] { gestures_.mouseUp(); });
+    // Another window has taken them.
     gesture([this] { gestures_.cancelDrag(); });
     scrollTo(originAtPress_);
 }

@@ -73,7 +73,6 @@ private:
     bool isDropTarget(const QPointF &place) const;
     void autoScroll();
     void startDrag(Qt::DropAction action);
-    void putBack();
     void setScrollingByDragging(bool isScrolling);
 
     PageEditor editor_;

@@ -36,10 +36,8 @@ TEST_F(WholeEditorFocus, ADraggedBlockLiesWhereThePageShowedItLastUnlessAnotherW
         moveMouse(device);
         AWAIT(shown(true).size() == 1); // the picture below the pointer
         moveMouse(each.place + grip);
-        if (each.isCancelled) {
+        if (each.isCancelled)
             press({XK_Escape});
-            AWAIT(shown(true).empty());
-        }
         mouse(each.place + grip, Button1, false);
         AWAIT(shown(true).empty());
         AWAIT(isAt(start + each.way));
