@@ -56,6 +56,8 @@ public:
     /// Keys come by the thousand, and with each change the whole line is laid out anew.
     void take(const QString &text)
     {
+        if (pending_.isEmpty())
+            place_ = textCursor(); // the user may select something before the next frame
         pending_ += text;
         update_.request();
     }
@@ -75,9 +77,9 @@ private:
         constexpr int longestLine = 5000;
         if (pending_.isEmpty())
             return;
-        if (textCursor().block().length() > longestLine)
+        if (place_.block().length() > longestLine)
             pending_.prepend('\n');
-        insertPlainText(std::exchange(pending_, {}));
+        place_.insertText(std::exchange(pending_, {}));
         ensureCursorVisible();
     }
 
@@ -92,6 +94,7 @@ private:
 
     Timer timer_;
     QString pending_;
+    QTextCursor place_; ///< for what is pending
     OnceAFrame update_{[this] { insertPending(); }};
 };
 
