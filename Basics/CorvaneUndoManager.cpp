@@ -51,13 +51,13 @@ void CorvaneUndoManager::registerUndo(const std::shared_ptr<Object> &target, con
 void CorvaneUndoManager::undo()
 {
     clearLastTargetAndSelector();
-    UndoManager::undo();
+    carryOut([this] { UndoManager::undo(); });
 }
 
 void CorvaneUndoManager::redo()
 {
     clearLastTargetAndSelector();
-    UndoManager::redo();
+    carryOut([this] { UndoManager::redo(); });
 }
 
 void CorvaneUndoManager::clearLastTargetAndSelector()
@@ -73,7 +73,7 @@ void CorvaneUndoManager::editSeveral(const std::function<void()> &edit, const vo
     if (continuesRun)
         reopenLastStep();
     clearLastTargetAndSelector();
-    edit();
+    carryOut(edit);
     const bool hasStep = continuesRun || lastTarget_;
     clearLastTargetAndSelector();
     lastRun_ = hasStep ? run : nullptr;

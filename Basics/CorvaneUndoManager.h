@@ -23,6 +23,11 @@ public:
     void undo() override;
     void redo() override;
 
+    /// Carries out an edit, or all that are made or undone together. The programming has a way of its own, so
+    /// as to take them as one change.
+    using CarryOut = void (*)(const std::function<void()> &edit);
+    static inline constinit CarryOut carryOut = [](const auto &edit) { edit(); };
+
     /// To be called where a new user action begins, so that its first edit opens a new step.
     void clearLastTargetAndSelector();
 

@@ -135,7 +135,9 @@ bool PropertyHolder::restoreProperties(const QVariantMap &properties)
         const Setting *setting = settingForProperty(each.key());
         return setting && setting->ownStep && !properties.contains(each.key());
     });
-    if (!setProperties(properties))
+    bool changed = false;
+    CorvaneUndoManager::carryOut([&] { changed = setProperties(properties); });
+    if (!changed)
         return false;
     if (programRole() == ProgramRole::Editor)
         CorvaneUndoManager::currentUndoManager()->registerUndo(

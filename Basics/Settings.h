@@ -77,7 +77,8 @@ enum Touches : unsigned {
     Nothing = 0,
     Face = 1,   ///< the title lines of a block
     Points = 2, ///< the connection points of a block, and with them its face
-    Effect = 4  ///< what an output block does when it acts
+    Effect = 4, ///< what an output block does when it acts
+    Result = 8  ///< what a block puts out for the inputs that it has
 };
 
 /// One setting of a class. The order of a class's settings is the order in which they are read, written and

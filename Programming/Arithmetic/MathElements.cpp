@@ -127,9 +127,16 @@ const Setting MathElement::settings[] = {
      .minimum = Limit{1},
      .maximum = Limit{mostInputs},
      .touches = Points},
-    {.key = "UseValueOffset", .field = &MathElement::useValueOffset_, .sparse = true, .touches = Face},
-    {.key = "ValueOffset", .field = &MathElement::valueOffset_, .within = tiny, .touches = Face},
-    {.key = "Rounding", .field = &MathElement::rounding_, .minimum = Limit{Nearest}, .maximum = Limit{Down}},
+    {.key = "UseValueOffset",
+     .field = &MathElement::useValueOffset_,
+     .sparse = true,
+     .touches = Face | Result},
+    {.key = "ValueOffset", .field = &MathElement::valueOffset_, .within = tiny, .touches = Face | Result},
+    {.key = "Rounding",
+     .field = &MathElement::rounding_,
+     .minimum = Limit{Nearest},
+     .maximum = Limit{Down},
+     .touches = Result},
 };
 
 const ElementClass MathElement::classObject{
@@ -383,7 +390,8 @@ private:
 const Setting IntegerRemainderElement::settings[] = {
     {.key = "IntegerRemainderElementProperty_OutputSignType",
      .field = {&IntegerRemainderElement::outputSignType, &IntegerRemainderElement::changeOutputSignTypeTo},
-     .reading = Reading::Integer},
+     .reading = Reading::Integer,
+     .touches = Result},
 };
 
 const ElementClass IntegerRemainderElement::classObject{"IntegerRemainderElement",
@@ -462,7 +470,7 @@ const Setting ComparatorElement::settings[] = {
      .field = &ComparatorElement::operation_,
      .minimum = Limit{Greater, knownOperation},
      .maximum = Limit{Less, knownOperation},
-     .touches = Face},
+     .touches = Face | Result},
     {.key = "ReportAll", .field = &ComparatorElement::reportAll_},
 };
 

@@ -1,7 +1,6 @@
 // The blocks that make a number of ON and OFF.
 
 #include "Programming/Arithmetic/ValueRange.h"
-#include "Programming/Page/PageController.h"
 
 #include <cstdlib>
 
@@ -51,12 +50,6 @@ protected:
     {
         builder.backgroundPrimaryValue = localized("Constant   %ld / %ld", onValue_, offValue_);
     }
-    void settingChanged(const Setting &setting) override
-    {
-        ActionElement::settingChanged(setting);
-        if (setting.touches & Effect && isConstant() && requestPageUpdates(1, false))
-            currentPageController()->updatePagesWithActionsEnabled(true);
-    }
 
 private:
     static const Setting settings[];
@@ -67,8 +60,8 @@ private:
 };
 
 const Setting IntegerConstantElement::settings[] = {
-    {.key = "OffValue", .field = &IntegerConstantElement::offValue_, .touches = Face | Effect},
-    {.key = "OnValue", .field = &IntegerConstantElement::onValue_, .touches = Face | Effect},
+    {.key = "OffValue", .field = &IntegerConstantElement::offValue_, .touches = Face | Result},
+    {.key = "OnValue", .field = &IntegerConstantElement::onValue_, .touches = Face | Result},
 };
 
 const ElementClass IntegerConstantElement::classObject{"IntegerConstantElement",

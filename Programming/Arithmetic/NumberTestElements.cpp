@@ -40,13 +40,6 @@ void NumberTestElement::connectionsUpdated()
     ActionElement::connectionsUpdated();
 }
 
-void NumberTestElement::settingChanged(const Setting &setting)
-{
-    ActionElement::settingChanged(setting);
-    if (setting.touches & Face)
-        settleAnew();
-}
-
 void NumberTestElement::addPropertiesToDictionary(QVariantMap &properties) const
 {
     ActionElement::addPropertiesToDictionary(properties);
@@ -85,7 +78,7 @@ const Setting ValueSelectorElement::settings[] = {
      .reading = Reading::Dictionary},
     {.property = "Value Set",
      .field = {&ValueSelectorElement::valueSetProperty, &ValueSelectorElement::changeValueSetTo},
-     .touches = Face},
+     .touches = Face | Result},
     {.property = "CommonValueSet", .field = {&ValueSelectorElement::valueSetProperty}},
 };
 
@@ -173,8 +166,8 @@ QStringList ValueSelectorElement::settingsLines() const
 // Range
 
 const Setting AxisLimitElement::settings[] = {
-    {.key = "Lower Limit", .field = &AxisLimitElement::lowerLimit_, .touches = Face},
-    {.key = "Upper Limit", .field = &AxisLimitElement::upperLimit_, .touches = Face},
+    {.key = "Lower Limit", .field = &AxisLimitElement::lowerLimit_, .touches = Face | Result},
+    {.key = "Upper Limit", .field = &AxisLimitElement::upperLimit_, .touches = Face | Result},
 };
 
 const ElementClass AxisLimitElement::classObject{"AxisLimitElement",

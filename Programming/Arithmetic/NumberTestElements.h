@@ -20,7 +20,6 @@ public:
     void addPropertiesToDictionary(QVariantMap &properties) const override;
 
 protected:
-    void settingChanged(const Setting &setting) override;
     /// What differs between the kinds as to their input.
     struct InputDescription {
         const char *minimumProperty;

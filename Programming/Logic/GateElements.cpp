@@ -94,8 +94,8 @@ private:
 };
 
 const Setting GateElement::settings[] = {
-    {.key = "HasOffValue", .field = &GateElement::hasOffValue_},
-    {.key = "OffValue", .field = &GateElement::offValue_},
+    {.key = "HasOffValue", .field = &GateElement::hasOffValue_, .touches = Result},
+    {.key = "OffValue", .field = &GateElement::offValue_, .touches = Result},
 };
 
 const ElementClass GateElement::classObject{"GateElement",

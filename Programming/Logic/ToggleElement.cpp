@@ -10,7 +10,7 @@ const NotificationName ToggleElementChanged{"ToggleElementChanged"};
 const NotificationName BooleanLatchElementChanged{"BooleanLatchElementChanged"};
 
 const Setting ResettableElement::settings[] = {
-    {.key = "InitialValue", .field = &ResettableElement::initialValue_, .ownStep = true},
+    {.key = "InitialValue", .field = &ResettableElement::initialValue_, .touches = Result, .ownStep = true},
     {.key = "HasResetInput",
      .field = &ResettableElement::hasResetInput_,
      .reading = Reading::Int,

@@ -27,8 +27,8 @@ const Setting MIDISourceElement::settings[] = {
      .maximum = Limit{16, "channel <= 16"},
      .touches = Face},
     {.key = "FilterRepeatedEvents", .field = &MIDISourceElement::filterRepeatedEvents_},
-    {.key = "DetachedValue", .field = &MIDISourceElement::detachedValue_},
-    {.key = "UseDetachedValue", .field = &MIDISourceElement::useDetachedValue_},
+    {.key = "DetachedValue", .field = &MIDISourceElement::detachedValue_, .touches = Result},
+    {.key = "UseDetachedValue", .field = &MIDISourceElement::useDetachedValue_, .touches = Result},
 };
 
 const ElementClass MIDISourceElement::classObject{"MIDISourceElement",

@@ -10,8 +10,12 @@
 using namespace Platform;
 
 const Setting ModifiedActionElement::settings[] = {
-    {.key = "UseIncorrectModifierValue", .field = &ModifiedActionElement::useIncorrectModifierValue_},
-    {.key = "IncorrectModifierValue", .field = &ModifiedActionElement::incorrectModifierValue_},
+    {.key = "UseIncorrectModifierValue",
+     .field = &ModifiedActionElement::useIncorrectModifierValue_,
+     .touches = Result},
+    {.key = "IncorrectModifierValue",
+     .field = &ModifiedActionElement::incorrectModifierValue_,
+     .touches = Result},
     {.key = "UpdateOnModifierChange", .field = &ModifiedActionElement::updateOnModifierChange_},
     {.property = "CanSetUpdateOnModifierChange",
      .field = {&ModifiedActionElement::canSetUpdateOnModifierChangeProperty}},

@@ -130,8 +130,7 @@ void ActionElement::settleAnew()
 {
     if (!rootGroup())
         return;
-    for (const auto &input : connections_.inputs())
-        input->refreshLater();
+    isToSettleAnew_ = true;
     requestSettling();
 }
 
@@ -461,6 +460,8 @@ void ActionElement::settingChanged(const Setting &setting)
         buildConnections();
     if (setting.touches & (Face | Points))
         redraw();
+    if (setting.touches & (Result | Points))
+        settleAnew();
 }
 
 bool ActionElement::doChange(const QString &property, const QVariant &value)

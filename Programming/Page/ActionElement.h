@@ -57,8 +57,10 @@ public:
     /// listened.
     enum class Cause { Edit, Control };
     void requestSettling(Cause cause = Cause::Edit);
-    /// The same for a block whose output may be another one without a new value at its inputs.
+    /// The same for a block with another setting or wire. Its output becomes what it would be after a start.
     void settleAnew();
+    /// Whether that is due.
+    bool settlesAnew() { return std::exchange(isToSettleAnew_, false); }
     /// Evaluates the block, in a sweep of its page that reaches it. With `handleInvalid` also values that did
     /// not arrive in this sweep count. Answers whether the output was set.
     virtual bool updateOutputValue(bool actionsEnabled, bool handleInvalid);
@@ -67,7 +69,7 @@ public:
     /// Performs the OFF action that the block missed, if it did. The output is still OFF.
     virtual void makeUpMissedOff();
     /// Ends what the block holds, such as keys, while its output stays as it is. Its page rests, or the
-    /// device behind it has gone.
+    /// control behind it has gone: with its device, or with a wire that was cut.
     virtual void letGo() {}
     void forgiveMissedOff() { pair_ = pair_ == Pair::OffMissed ? Pair::Closed : pair_; }
     /// Whether the output would be the same if no control were down and no device away. A block with memory
@@ -195,6 +197,7 @@ private:
     EvaluationOrder::Pointer downstream_;
     quint64 downstreamWiring_ = 0;
     bool selected_ = false;
+    bool isToSettleAnew_ = false;
 
     /// Where the block stands in its pair of actions.
     enum class Pair : quint8 {

@@ -175,14 +175,11 @@ void ElementPage::settle()
     const Pass::Quiet quiet(unsettled.silencesTimers);
     const EvaluationOrder::Pointer order = EvaluationOrder::from(triggers);
     const Pass::Sweep sweep;
-    for (ActionElement *trigger : triggers) {
-        for (const auto &input : trigger->connections().inputs())
-            input->refreshIfDue();
-        if (unsettled.count > 1)
+    if (unsettled.count > 1)
+        for (ActionElement *trigger : triggers)
             requestSettling(*trigger, unsettled.count - 1, unsettled.silencesTimers);
-    }
     for (const EvaluationOrder::Step &step : order->steps())
-        step.element->updateOutputValue(false, false);
+        step.element->updateOutputValue(false, step.element->settlesAnew());
     if (unsettled.forgives)
         forgiveMissedActions();
 }

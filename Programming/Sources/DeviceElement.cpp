@@ -26,7 +26,7 @@ const Setting DeviceElement::settings[] = {
      .reading = Reading::Dictionary},
     {.property = "Attributes",
      .field = {&DeviceElement::attributesProperty, &DeviceElement::changeDeviceAttributesTo},
-     .touches = Face},
+     .touches = Face | Result},
     {.property = "Index", .field = {&DeviceElement::index}},
 };
 
@@ -167,7 +167,6 @@ bool DeviceElement::changeDeviceAttributesTo(const QVariant &value)
         return false;
     isAttached_ = false;
     findActivitySource();
-    requestSettling();
     return true;
 }
 

@@ -23,8 +23,11 @@ const Setting SourceElement::settings[] = {
      .touches = Face},
     {.key = "FilterRepeatedEvents", .field = &SourceElement::filterRepeatedEvents_},
     {.key = "FilterRepeatedZeroEvents", .field = &SourceElement::filterRepeatedZeroEvents_},
-    {.key = "DetachedValue", .field = &SourceElement::detachedValue_, .reading = Reading::Integer},
-    {.key = "UseDetachedValue", .field = &SourceElement::useDetachedValue_},
+    {.key = "DetachedValue",
+     .field = &SourceElement::detachedValue_,
+     .reading = Reading::Integer,
+     .touches = Result},
+    {.key = "UseDetachedValue", .field = &SourceElement::useDetachedValue_, .touches = Result},
 };
 
 const ElementClass SourceElement::classObject{"SourceElement",

@@ -163,10 +163,8 @@ void ConnectionController::connectInput(InputConnection &input, OutputConnection
         toOutput->inputConnections_.push_back(&input);
         input.changeOutputConnectionTo(toOutput, withElementNotification);
     }
-    if (automatically_) {
-        input.refreshLater();
-        input.element().requestSettling();
-    }
+    if (automatically_)
+        input.element().settleAnew();
 }
 
 OutputConnection *ConnectionController::outputWithIdentifier(quint64 identifier) const

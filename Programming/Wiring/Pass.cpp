@@ -1,9 +1,16 @@
 #include "Programming/Wiring/Pass.h"
 
+#include "Basics/CorvaneUndoManager.h"
 #include "Platform/Log.h"
 #include "Programming/Page/ElementPage.h"
 
 constinit Pass Pass::current;
+
+/// No edit is an event, and blocks that are edited or undone together settle once, at the end.
+[[maybe_unused]] static const auto plain = std::exchange(CorvaneUndoManager::carryOut, [](const auto &edit) {
+    const Pass::Quiet quiet(false);
+    edit();
+});
 
 void Pass::settle()
 {

@@ -104,13 +104,6 @@ public:
 
     OutputConnection *outputConnection() const { return outputConnection_; }
     bool colocatedWithOutputConnection() const;
-    /// Has the value count in the next settling as if it had only now arrived.
-    void refreshLater() { isToBeRefreshed_ = true; }
-    void refreshIfDue()
-    {
-        if (std::exchange(isToBeRefreshed_, false))
-            setValidValue(true);
-    }
     /// Whether it is ON, and wasn't when this was last asked.
     bool hasTurnedOn() { return !std::exchange(wasOn_, value() == 1) && wasOn_; }
 
@@ -120,7 +113,6 @@ private:
     void changeOutputConnectionTo(OutputConnection *output, bool withElementNotification);
 
     OutputConnection *outputConnection_ = nullptr;
-    bool isToBeRefreshed_ = false;
     bool wasOn_ = false;
 };
 

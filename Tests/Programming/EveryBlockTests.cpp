@@ -4,6 +4,8 @@
 #include "Basics/ProgramRole.h"
 #include "Platform/Log.h"
 #include "Platform/PropertyLists/PropertyList.h"
+#include "Programming/MIDI/MIDISourceElement.h"
+#include "Programming/Timing/TimingElement.h"
 #include "Programming/VirtualDevices/VirtualDevice.h"
 #include "Support/TestMachine.h"
 
@@ -127,6 +129,47 @@ TEST(EveryBlock, ShowsWhenItIsNewWhatItShowsAfterARestart)
         const QList<qint32> values = outputsOf(*block);
         programming.page().resetChildValues();
         EXPECT_EQ(values, outputsOf(*block)) << blockClass->name;
+    }
+}
+
+/// Fails for a block whose settings don't tell that they touch its `Result`, and where an edit acts.
+TEST(EveryBlock, PutsOutAfterAnEditWhatItDoesAfterAStart)
+{
+    for (const ElementClass *blockClass : blockClasses()) {
+        const auto sample = ActionElement::actionElementWithDictionary(newBlock(*blockClass));
+        QStringList wires;
+        for (const auto &input : sample->connections().inputs())
+            wires << QString(input->type() == ConnectionType::Binary ? "key>block:%1" : "three>block:%1")
+                         .arg(input->identifier() & 0x7F);
+        if (sample->connections().outputCount() && sample->output().type() == ConnectionType::Binary)
+            wires << "block>actor";
+        const Programming programming({{"key", "TestSource"},
+                                       {"three", "IntegerConstant", {{"OnValue", 3}, {"OffValue", 3}}},
+                                       {"block", blockClass->type, newBlock(*blockClass)},
+                                       {"actor", "TestActor"}},
+                                      wires);
+        programming.send("key", 1);
+        programming.page().resetChildValues();
+        ActionElement &block = programming.block("block");
+        const QList<qint32> &acted = programming.block<TestActorElement>("actor").acted;
+        const auto actedBefore = acted;
+        // A MIDI source that is away keeps its value, too.
+        const bool remembers = as<TimingElement>(&block) || as<MIDISourceElement>(&block) ||
+                               block.rest() == ActionElement::Rest::Resting;
+        forEachSetting(blockClass, [&](const Setting &setting) {
+            for (const QVariant &value : QVariantList{0, 4, 2, QVariantMap{{"3", 9}}}) {
+                const auto before = outputsOf(block);
+                if (setting.property.isEmpty() || setting.property == "Enabled" ||
+                    !block.doChange(setting.property, value))
+                    continue;
+                const auto after = outputsOf(block);
+                programming.page().resetChildValues();
+                EXPECT_TRUE(after == outputsOf(block) || (remembers && after == before))
+                    << blockClass->name << ", " << qPrintable(setting.property) << " = " << value.toInt();
+            }
+            return true;
+        });
+        EXPECT_EQ(acted, actedBefore) << blockClass->name;
     }
 }
 
