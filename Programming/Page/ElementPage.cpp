@@ -192,14 +192,35 @@ void ElementPage::forgiveMissedActions()
             block->forgiveMissedOff();
 }
 
-void ElementPage::letGoBehind(ActionElement &source)
+void ElementPage::letGo(const EvaluationOrder::Pointer &reached, const EvaluationOrder::Pointer &stillReached)
 {
-    const EvaluationOrder::Pointer reached = source.downstream();
+    const auto isLost = [&](const ActionElement &element) {
+        return reached->numberOf(element) && !(stillReached && stillReached->numberOf(element));
+    };
     for (const EvaluationOrder::Step &step : reached->steps())
-        step.element->letGo();
+        if (isLost(*step.element))
+            step.element->letGo();
     for (auto &[element, entry] : timers_)
-        if (entry.timer.isValid() && reached->numberOf(*element))
+        if (entry.timer.isValid() && isLost(*element))
             entry.isSilent = hasSilentTimers_ = true;
+}
+
+void ElementPage::letGoBehind(ActionElement &source) { letGo(source.downstream(), nullptr); }
+
+ElementPage::Reach ElementPage::reachOfHeldControls() const
+{
+    Reach reach;
+    for (const auto &child : children())
+        if (auto &block = static_cast<ActionElement &>(*child);
+            block.rest() == ActionElement::Rest::Disturbed)
+            reach.emplace_back(&block, block.downstream());
+    return reach;
+}
+
+void ElementPage::letGoOfWhatIsCutOff(const Reach &reachBefore)
+{
+    for (const auto &[control, reached] : reachBefore)
+        letGo(reached, control->downstream());
 }
 
 void ElementPage::settleWhatIsOwed()

@@ -53,6 +53,11 @@ public:
     void forgiveMissedActions();
     /// Has all blocks behind a control whose device has gone let go. Their timers go on silently.
     void letGoBehind(ActionElement &source);
+    /// What the controls that are down reach.
+    using Reach = std::vector<std::pair<ActionElement *, EvaluationOrder::Pointer>>;
+    Reach reachOfHeldControls() const;
+    /// The same for blocks that such a control no longer reaches. Nobody else may be able to turn them OFF.
+    void letGoOfWhatIsCutOff(const Reach &reachBefore);
 
     // Timers of blocks, one for each
 
@@ -113,6 +118,7 @@ protected:
 
 private:
     static const Setting settings[];
+    void letGo(const EvaluationOrder::Pointer &reached, const EvaluationOrder::Pointer &stillReached);
     void handleTimer(ActionElement &element);
     void endSilenceBehind(ActionElement &trigger);
     void determineInitialValues();

@@ -4,6 +4,7 @@
 #include "Basics/ElementIdentifier.h"
 #include "Basics/ProgramRole.h"
 #include "Programming/Page/ActionElement.h"
+#include "Programming/Page/ElementPage.h"
 
 #include <QHash>
 
@@ -261,6 +262,8 @@ bool ConnectionController::resolveConnectionsFromDict(const QVariantMap &map)
 bool ConnectionController::doChangeWires(const Changes &changes)
 {
     const Pass::Settling settling;
+    const auto page = changes.empty() ? nullptr : changes.front().input->element().page();
+    const ElementPage::Reach reach = page ? page->reachOfHeldControls() : ElementPage::Reach();
     std::vector<std::pair<RememberedPoint, RememberedPoint>> before;
     for (const auto &[input, output] : changes) {
         if (output == input->outputConnection())
@@ -268,6 +271,8 @@ bool ConnectionController::doChangeWires(const Changes &changes)
         before.emplace_back(input, input->outputConnection());
         connectInput(*input, output, true);
     }
+    if (page)
+        page->letGoOfWhatIsCutOff(reach);
     if (before.empty() || programRole() != ProgramRole::Editor)
         return !before.empty();
 
