@@ -39,17 +39,15 @@ int lookForDevice()
     LinuxMachine machine;
     MainLoop &mainLoop = machine.mainLoop();
     useOwnChoiceOfDevices();
-    const Peribus &peribus = Peribus::sharedManager();
-    const auto report = [&] {
+    Peribus &peribus = Peribus::sharedManager();
+    peribus.whenStarted([&] {
         const bool isThere = std::ranges::count(peribus.devices(), vendorOfPads, &HIDDevice::vendorID);
         for (const QString &problem : machine.hid().problems())
             std::printf("%s\n", qPrintable(problem));
         if (!isThere)
             std::printf("No device that can be programmed is plugged in.\n");
         mainLoop.stop(!isThere);
-    };
-    // Devices are found in one turn of the main loop and read in the next.
-    mainLoop.callLater([&] { mainLoop.callLater(report); });
+    });
     return mainLoop.run();
 }
 

@@ -456,7 +456,8 @@ TEST(GantrixHelperTest, TypesWithTheLayoutOfWhichOnlyTheDesktopTells)
 TEST(GantrixHelperTest, TheEditorShowsTheInterfaceWithThePadsKeysWhenItIsPluggedIn)
 {
     const QString plugin = QLibraryInfo::path(QLibraryInfo::PluginsPath) + "/platforms/libqxcb.so";
-    VirtualMachine machine(programsOfXorg + QStringList{"Tests/VirtualMachine/EditorPalette",
+    VirtualMachine machine(programsOfXorg + QStringList{"Programs/Gantrix",
+                                                        "Tests/VirtualMachine/EditorPalette",
                                                         "Tests/VirtualMachine/UhidPad", plugin},
                            withPadProgramming(startXorg) + R"sh(
 choose_layout us
@@ -466,9 +467,11 @@ until [ -s /tmp/palette ]; do usleep 100000; done
 UhidPad &
 until grep -q Mouse /tmp/palette; do usleep 100000; done
 sleep 5
-tail -n 1 /tmp/palette)sh");
+tail -n 1 /tmp/palette
+Gantrix --check && echo "The editor finds it without delay.")sh");
     machine.waitForLine("The pad got b5 08 01.");
     EXPECT_EQ(machine.waitForLine("Sources"),
               "Sources: Stick — Halvex (Joystick), *True Pad —  (Consumer Control), True Pad —  (Keyboard), "
               "True Pad —  (Mouse)");
+    machine.waitForLine("The editor finds it without delay.");
 }
