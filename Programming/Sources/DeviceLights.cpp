@@ -18,7 +18,7 @@ struct DeviceLights::Word {
     std::shared_ptr<HIDElementIdentity> control;
     quint32 cookie; ///< 0 for that of the control
     qint32 value;
-    bool isIntensity = false;
+    qint32 valueOfNobody = 0; ///< when no block speaks for it any more
 
     bool isOf(const DeviceOutputElement &other) const { return block.lock().get() == &other; }
     bool isOfOneThatIsOn() const
@@ -81,12 +81,14 @@ struct DeviceLights::Device {
             write(device.get(), word, word.value);
     }
 
+    /// The intensity comes last, or the others would flash.
     void putOut(VXHIDDevice *device)
     {
         shownBy.reset();
-        for (Word &word : words)
-            if (word.value && !word.isIntensity)
-                write(device, word, 0);
+        for (const bool isLast : {false, true})
+            for (Word &word : words)
+                if (word.value != word.valueOfNobody && isLast == (word.valueOfNobody != 0))
+                    write(device, word, word.valueOfNobody);
     }
 };
 
@@ -123,7 +125,8 @@ void DeviceLights::set(const DeviceOutputElement &block, qint32 value, quint32 o
         return;
     Device &device = deviceOf(control->deviceAttributes());
     std::vector<Word> &words = device.words;
-    Word word{block.weak_from_this(), control, otherCookie, value, block.isIntensity()};
+    Word word{block.weak_from_this(), control, otherCookie, value,
+              block.isIntensity() ? DeviceOutputElement::fullIntensity : 0};
     const quint32 light = word.light();
     std::erase_if(words, [&](Word &other) { return other.isOf(block) && other.light() == light; });
     if (isConcluding_ && !block.isOn()) {
@@ -173,9 +176,7 @@ void DeviceLights::forget(const DeviceOutputElement &block)
         std::erase_if(words, isIts);
         for (Word &word : forgotten) {
             const Word *other = device.lastWordFor(word.light());
-            if (!other && word.isIntensity)
-                continue;
-            if (const qint32 value = other ? other->value : 0; value != word.value) {
+            if (const qint32 value = other ? other->value : word.valueOfNobody; value != word.value) {
                 Device::write(device.attached().get(), word, value);
                 device.restoreUnder(word.light());
             }

@@ -20,9 +20,10 @@ public:
     bool isOn() const { return output().value() != 0 && output().value() != noValue; }
     /// Whether it sets a light. That is a level: the block also acts when its output settles.
     virtual bool isLight() const { return false; }
-    /// Whether that is how bright other lights are. It is never taken back, or those would stay dark when
-    /// somebody turns them on.
+    /// Whether that is how bright other lights are. Once no block sets it, it is full, or those would stay
+    /// dark when somebody turns them on.
     virtual bool isIntensity() const { return false; }
+    static constexpr qint32 fullIntensity = 100 << 8 | 100; ///< percentages of red and blue
 
     bool canSetDetachedValue() const override { return false; }
     bool drawsModifierStatus() const override { return false; }
@@ -139,7 +140,7 @@ private:
     double offBlueIntensity_ = 0;
     double offRedIntensity_ = 0;
     bool useOnIntensity_ = true;
-    bool useOffIntensity_ = true;
+    bool useOffIntensity_ = false;
 
     double onBrightness_ = 1;
     double offBrightness_ = 0;

@@ -8,6 +8,7 @@
 #include "Programming/Configurations/ControllerPage.h"
 #include "Programming/Sources/ButtonGroupElement.h"
 #include "Programming/Sources/DeviceElement.h"
+#include "Programming/Sources/DeviceLights.h"
 #include "Programming/Sources/FeatureElements.h"
 #include "Support/Sources.h"
 #include "Support/TestMachine.h"
@@ -226,7 +227,7 @@ TEST(LightBlockTest, ItsLightFollowsEditsAndGoesOutWithTheBlockOrTheMasterSwitch
                                    {"led", "LightEmittingDiode", pad.blockFor("LED 1")},
                                    {"level", "BooleanFeature", pad.blockFor("Backlight Intensity")}},
                                   {"in>led", "in>level"});
-    EXPECT_EQ(written(), "b30600 bb6b4a");
+    EXPECT_EQ(written(), "b30600");
     programming.settle("in", 1);
     EXPECT_EQ(written(), "b30601 bbffff");
 
@@ -248,6 +249,24 @@ TEST(LightBlockTest, ItsLightFollowsEditsAndGoesOutWithTheBlockOrTheMasterSwitch
     EXPECT_EQ(written(), "b30700");
     CorvaneUndoManager::currentUndoManager()->undo();
     EXPECT_EQ(written(), "b30701");
+}
+
+TEST(LightBlockTest, TheIntensityIsFullAgainWhenNoBlockSetsIt)
+{
+    const Plugged pad(HIDModels::keypad(), 1523, 1227);
+    auto written = reportsTo(pad);
+    const Programming programming(
+        {{"in", "TestSource"},
+         {"level", "BooleanFeature", pad.blockFor("Backlight Intensity", {{"OnBlueIntensity", 0.25}})},
+         {"key", "LightEmittingDiode", pad.blockFor("Blue Backlight 1")}},
+        {"in>level", "in>key"});
+    EXPECT_EQ(written(), "b50000") << "a new block sets nothing until it is ON";
+    programming.settle("in", 1);
+    EXPECT_EQ(written(), "bb90ff b50001");
+    DeviceLights::shared().putOut();
+    EXPECT_EQ(written(), "b50000 bbffff") << "the other way round they would flash";
+    programming.page().doRemoveChildren({shared(&programming.block("level"))});
+    EXPECT_EQ(written(), "bbffff");
 }
 
 TEST(GamingMousePageTest, WritesToTheMouseWhatDiffersWhileItIsActive)
