@@ -1,6 +1,7 @@
 #include "Basics/CorvaneUndoManager.h"
 #include "Devices/Controls/HIDAdditions.h"
 #include "Devices/Types/KnownDevicesController.h"
+#include "Devices/UsedDevices.h"
 #include "Editor/Capture/CaptureButton.h"
 #include "Editor/Capture/ControlListener.h"
 #include "Editor/Inspector/InfoController.h"
@@ -8,6 +9,7 @@
 #include "Editor/Inspector/Panels/RequirementList.h"
 #include "Kit/Layout.h"
 #include "Kit/Widgets.h"
+#include "Peribus/Peribus.h"
 #include "Platform/Machine.h"
 #include "Platform/PropertyLists/Values.h"
 #include "Programming/Sources/ButtonGroupElement.h"
@@ -93,6 +95,13 @@ private:
         localized("Capture"), [this] { listener_.isRunning() ? stopLiveEvents() : beginCapture(); });
 };
 
+/// Whether it has so many positions that a stick can't be touched without moving it.
+bool isFineAxis(const HIDElement &control)
+{
+    constexpr qint64 mostOfOthers = 32;
+    return !control.relative() && control.max() - control.min() >= mostOfOthers;
+}
+
 /// The first control that one of the blocks could stand for ends the capture.
 class ControlCaptureView : public CapturingView
 {
@@ -102,17 +111,48 @@ public:
     {
     }
 
+    void beginCapture() override
+    {
+        positions_.clear();
+        for (const auto &device : Peribus::sharedManager().devices())
+            if (device->vendorID() == vendorOfPads)
+                notePositions(*device);
+        CapturingView::beginCapture();
+    }
+
 private:
+    void notePositions(VXHIDDevice &device)
+    {
+        for (const auto &control : device.elementsWithTypeMask(HIDElement::Inputs)) {
+            HIDValueEvent event{{.cookie = control->cookie()}};
+            if (isFineAxis(*control) && device.getInput(event))
+                positions_[control.get()] = event.integer;
+        }
+    }
+
+    /// Not before a fine axis has moved by an eighth of its range.
+    bool isMeant(const UsedControl &used)
+    {
+        if (!isFineAxis(used.element))
+            return true;
+        const qint64 value = used.event.integer, range = used.element.max() - used.element.min();
+        const qint64 way = std::abs(value - positions_.try_emplace(&used.element, value).first->second);
+        return 8 * std::min(way, range + 1 - way) >= range; // some turn without an end
+    }
+
     void handleEvent(const UsedControl &used) override
     {
         const auto fits = [&](const auto &block) { return used.type->className() == block->classOf().name; };
-        if ((isButton(*used.type) && !isPress(used)) || std::ranges::none_of(controller_.elements(), fits))
+        if ((isButton(*used.type) && !isPress(used)) || !isMeant(used) ||
+            std::ranges::none_of(controller_.elements(), fits))
             return;
         const UndoStep step;
         controller_.edit(
             [&](CorvaneElement &block) { block.doChange("Identity", identityOf(*used.type, *used.device)); });
         stopLiveEvents();
     }
+
+    std::map<const HIDElement *, qint64> positions_; ///< of the fine axes, when the capture began
 };
 
 /// Another device than one of the program's own lends only its control.

@@ -181,7 +181,7 @@ TEST_F(DevicePanels, ACaptureWaitsForAPressOfItsKindAlsoWhileTheInspectorIsHidde
     select({axis});
     captureButton().click();
     tap(firstPad, 6);
-    stick.set(1, 0x31, 50);
+    stick.set(1, 0x31, 300);
     pass();
     EXPECT_TRUE(controlOf(axis).startsWith("Y"));
 
@@ -195,6 +195,34 @@ TEST_F(DevicePanels, ACaptureWaitsForAPressOfItsKindAlsoWhileTheInspectorIsHidde
     pass();
     EXPECT_TRUE(controlOf(axis).startsWith("Y"));
     EXPECT_TRUE(!sheet || !sheet->isVisible());
+}
+
+TEST_F(DevicePanels, ACaptureWaitsUntilAFineAxisHasMovedByAnEighthOfItsRange)
+{
+    enum Usage : quint32 { X = 0x30, Twist = 0x35, Wheel = 0x37, Ring = 0x38 };
+    struct Move {
+        Usage usage;
+        qint32 value;
+    };
+    const auto captured = [this](quint16 product, Move rest, const std::vector<Move> &moves) {
+        SimulatedHID pad(testMachine(), HIDModels::truePad(product));
+        pad.set(1, rest.usage, rest.value);
+        Sources::attach(pad, port(3));
+        const Item axis = make("AxisElement");
+        select({axis});
+        captureButton().click();
+        for (const Move &move : moves) {
+            pad.set(1, move.usage, move.value);
+            pass();
+        }
+        return controlOf(axis).section(' ', 0, 0).toStdString();
+    };
+    const Move turned{Twist, 255}; // it rests anywhere, and 0 comes next
+    EXPECT_EQ(captured(1117, turned, {{Twist, 0}, {X, 31}, {Twist, 1}}), "none") << "who touches it turns it";
+    EXPECT_EQ(captured(1117, turned, {{Twist, 0}, {X, 31}, {X, 32}}), "X");
+    EXPECT_EQ(captured(1117, turned, {{Twist, 254}, {Twist, 200}}), "Rz");
+    EXPECT_EQ(captured(1114, {Ring, 0}, {{Ring, -1}}), "Wheel");
+    EXPECT_EQ(captured(1114, {Ring, 0}, {{Wheel, 1}}), "Dial");
 }
 
 TEST_F(DevicePanels, AChordEndsWithItsFirstButtonOrAfterAWhileOrWithThePanel)
