@@ -29,6 +29,25 @@ std::shared_ptr<ElementType> entryOf(const DeviceType::ElementTypes &types, qint
     return found == types.end() ? nullptr : found->second;
 }
 
+bool areAlike(const ElementType &one, const ElementType &other)
+{
+    return one.matches(other, HIDElement::Type | HIDElement::UsagePage | HIDElement::Usage);
+}
+
+/// Which of the others is this control, though it may have another number there. Of several that are alike
+/// only the number tells.
+std::shared_ptr<ElementType> counterpart(const ElementType &control, const DeviceType::ElementTypes &itsOwn,
+                                         const DeviceType::ElementTypes &others)
+{
+    const auto numbered = entryOf(others, control.typeID);
+    if (numbered && areAlike(*numbered, control))
+        return numbered;
+    const auto isLikeIt = [&](const auto &entry) { return areAlike(*entry.second, control); };
+    const bool isOnlyOne =
+        std::ranges::count_if(itsOwn, isLikeIt) == 1 && std::ranges::count_if(others, isLikeIt) == 1;
+    return isOnlyOne ? std::ranges::find_if(others, isLikeIt)->second : nullptr;
+}
+
 bool areEqual(const DeviceType::ElementTypes &one, const DeviceType::ElementTypes &other)
 {
     return std::ranges::equal(
@@ -99,16 +118,8 @@ void DeviceType::updateFromDevice(VXHIDDevice &device)
         add(standardElementTypes_, ElementType::withElement(*element));
     addSpecialControls();
     for (const auto &[id, type] : standardElementTypes_) {
-        const auto isSame = [&control = *type](const std::shared_ptr<ElementType> &other) {
-            return other &&
-                   other->matches(control, HIDElement::Type | HIDElement::UsagePage | HIDElement::Usage);
-        };
-        auto known = entryOf(former, id);
         // With another count of buttons, the axes of a virtual device have other cookies.
-        if (!isSame(known) && isCorvaneVirtualDevice(device))
-            for (const auto &[formerID, other] : former)
-                known = isSame(other) ? other : known;
-        if (isSame(known)) {
+        if (const auto known = counterpart(*type, standardElementTypes_, former)) {
             type->userClass = known->userClass;
             type->userName = known->userName;
             type->scroll = known->scroll;
@@ -279,19 +290,36 @@ std::shared_ptr<DeviceType> DeviceType::deviceTypeByMergingBuiltInType(const Dev
 
 void DeviceType::addWhatIsMissing(const DeviceType &other)
 {
-    const auto takeIfEmpty = [](QString &text, const QString &otherText) {
-        if (text.isEmpty())
-            text = otherText;
-    };
-    takeIfEmpty(userManufacturer, other.userManufacturer);
-    takeIfEmpty(userProduct, other.userProduct);
     for (const auto types : {&DeviceType::standardElementTypes_, &DeviceType::nonStandardElementTypes_})
-        for (const auto &[id, type] : other.*types) {
-            if (const auto own = entryOf(this->*types, id))
-                takeIfEmpty(own->userName, type->userName);
-            else
+        for (const auto &[id, type] : other.*types)
+            if (!entryOf(this->*types, id))
                 add(this->*types, type->copy());
-        }
+}
+
+void DeviceType::takeNames(const DeviceType &other, bool otherHasPriority)
+{
+    const auto take = [&](QString &name, const QString &otherName) {
+        if (otherHasPriority || name.isEmpty())
+            takeUnlessEmpty(name, otherName);
+    };
+    take(userManufacturer, other.userManufacturer);
+    take(userProduct, other.userProduct);
+    hidden |= otherHasPriority && other.hidden;
+    for (const auto types : {&DeviceType::standardElementTypes_, &DeviceType::nonStandardElementTypes_})
+        for (const auto &[id, own] : this->*types)
+            if (const auto its = counterpart(*own, this->*types, other.*types)) {
+                take(own->userName, its->userName);
+                if (otherHasPriority)
+                    own->hidden = its->hidden;
+            }
+}
+
+bool DeviceType::hasOnlyInputsOf(const DeviceType &other) const
+{
+    return std::ranges::all_of(standardElementTypes_, [&](const auto &entry) {
+        const auto its = entryOf(other.standardElementTypes_, entry.first);
+        return !entry.second->typeMatchesMask(HIDElement::Inputs) || (its && areAlike(*entry.second, *its));
+    });
 }
 
 DeviceType::SortedElementTypes

@@ -31,8 +31,13 @@ public:
     /// keeps from scrolling stays so, once this is a type that the user has.
     std::shared_ptr<DeviceType> deviceTypeByMergingBuiltInType(const DeviceType &builtIn,
                                                                bool isUsersType) const;
-    /// Takes the controls that only the other has, and its names where the user gave none.
+    /// Takes the controls that only the other has.
     void addWhatIsMissing(const DeviceType &other);
+    /// Takes the other's names, whose controls may have other numbers. Without priority only where the user
+    /// gave none; with it also which controls are hidden.
+    void takeNames(const DeviceType &other, bool otherHasPriority);
+    /// Whether the other has all inputs that this one has, with the same numbers.
+    bool hasOnlyInputsOf(const DeviceType &other) const;
     /// Adds the lights and settings that such devices have without declaring them.
     void addSpecialControls();
 

@@ -158,6 +158,8 @@ void KnownDevicesController::updateDeviceType(VXHIDDevice &device)
     const auto known = deviceTypeForDevice(device, false, false);
     if (known && known->version() != device.version())
         return known->addWhatIsMissing(*DeviceType::withDevice(device));
+    if (device.padInterface() == PadInterface::Keys)
+        learnPadAnew(device);
     if (!deviceTypeForDevice(device, masterDeviceTypes_, true) || isCorvaneVirtualDevice(device))
         put(DeviceType::withDevice(device), masterDeviceTypes_);
     explicitDeviceTypes_.insert(keyStringForDevice(device, true));
@@ -171,6 +173,20 @@ void KnownDevicesController::updateDeviceType(VXHIDDevice &device)
     for (const auto &type : unknown)
         removeDeviceType(type);
     needsToBeWritten_ = true;
+}
+
+/// Pads don't say themselves what keys they have, and an older release of the program may not have known it.
+/// Or the type came from a file that numbers the keys otherwise.
+void KnownDevicesController::learnPadAnew(VXHIDDevice &pad)
+{
+    const auto learnt = DeviceType::withDevice(pad);
+    put(learnt, masterDeviceTypes_);
+    const auto type = deviceTypeForDevice(pad, deviceTypes_, true);
+    const bool comesWithProgram = deviceTypeForDevice(pad, factoryDeviceTypes_, true) != nullptr;
+    if (!type || comesWithProgram || type->hasOnlyInputsOf(*learnt))
+        return;
+    type->updateFromDevice(pad);
+    post(DeviceTypesControllerTypeListChangedNotification, type.get());
 }
 
 void KnownDevicesController::useDeviceType(std::shared_ptr<DeviceType> type)
@@ -192,9 +208,10 @@ void KnownDevicesController::importDeviceTypes(const DeviceTypeVersions &types, 
             explicitDeviceTypes_.insert(keyStringForDevice(*type, true));
         put(type, importedDeviceTypes_);
         if (const auto known = deviceTypeForDevice(*type, true, false)) {
-            const auto changed =
-                explicitly ? known->deviceTypeByMergingDeviceType(*type, true) : known->copy();
-            changed->addWhatIsMissing(explicitly ? *known : *type);
+            const auto changed = known->copy();
+            changed->takeNames(*type, explicitly);
+            if (!deviceTypeForDevice(*type, masterDeviceTypes_, true)) // no such device was here
+                changed->addWhatIsMissing(*type);
             useDeviceType(changed);
         } else if (!deviceTypeForDevice(*type, false, false)) {
             useDeviceType(type);

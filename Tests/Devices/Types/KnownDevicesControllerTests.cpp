@@ -56,6 +56,20 @@ QVariantMap virtualMouse(const QString &serialNumber)
             {HIDDeviceSerialNumberKey, serialNumber}};
 }
 
+/// The same type from a system that numbers the controls otherwise: each has the number of the next.
+QVariantMap renumbered(QVariantMap type)
+{
+    QVariantMap controls;
+    for (const QVariant &each : type[HIDElementCookieKey].toMap()) {
+        QVariantMap control = each.toMap();
+        const int number = control[HIDElementCookieKey].toInt() + 1;
+        control.insert({{HIDElementCookieKey, number}, {"TypeID", number}});
+        controls.insert(QString::number(number), control);
+    }
+    type[HIDElementCookieKey] = controls;
+    return type;
+}
+
 class KnownDevicesControllerTest : public testing::Test
 {
 protected:
@@ -80,9 +94,10 @@ protected:
         return start();
     }
 
-    std::shared_ptr<VXHIDDevice> attach()
+    std::shared_ptr<VXHIDDevice> attach() { return attach(keypad_); }
+    static std::shared_ptr<VXHIDDevice> attach(SimulatedHID &hid)
     {
-        keypad_.attach();
+        hid.attach();
         testMachine().settle();
         return Peribus::sharedManager().devices().back();
     }
@@ -291,6 +306,58 @@ TEST_F(KnownDevicesControllerTest, AnImportLeavesTheUsersNamesUnlessItIsOneOfNam
                   DeviceType::withDevice(*device)->standardElementTypeCache().size());
         keypad_.detach();
         testMachine().settle();
+    }
+}
+
+TEST_F(KnownDevicesControllerTest, LearnsAPadAnewWhoseKeysItHadOtherwise)
+{
+    SimulatedHID ofNoModel(testMachine(), HIDModels::truePad(1074)), pad(testMachine(), HIDModels::truePad());
+    QVariantMap before = DeviceType::withDevice(*attach(ofNoModel))->dictRepresentation();
+    before.insert({{HIDDeviceProductIDKey, 1029}, {"UserDeviceProduct", "Desk"}});
+    const auto device = attach(pad);
+    const auto present = DeviceType::withDevice(*device);
+    present->elementTypeForUsagePage(9, 3, false)->userName = "Fire";
+    present->elementTypeForUsagePage(9, 4, false)->hidden = true;
+    const auto typeAfter = [&](const QVariantMap &stored) {
+        const QVariantMap types{{key_, QVariantList{stored}}};
+        const auto known = startWith({{"UserDeviceTypes", types}, {"MasterDeviceTypes", types}});
+        known->updateDeviceType(*device);
+        return known->deviceTypeForDevice(*device);
+    };
+
+    EXPECT_FALSE(typeAfter(before)->elementTypeForUsagePage(9, 75, false));
+    EXPECT_TRUE(typeAfter(before)->elementTypeForUsagePage(9, 24, false));
+    EXPECT_EQ(typeAfter(before)->product(), "Desk");
+    for (const QVariantMap &stored :
+         {present->dictRepresentation(), renumbered(present->dictRepresentation())}) {
+        const auto type = typeAfter(stored);
+        for (const auto &element : device->buttons())
+            ASSERT_EQ(type->standardElementTypeForCookie(element->cookie())->usage(), element->usage());
+        EXPECT_EQ(type->elementTypeForUsagePage(9, 3, false)->name(), "Fire");
+        EXPECT_TRUE(type->elementTypeForUsagePage(9, 4, false)->hidden);
+    }
+}
+
+TEST_F(KnownDevicesControllerTest, AnImportNamesTheControlsOfAKnownDeviceWhateverTheirNumbers)
+{
+    const auto device = attach();
+    for (const bool byItself : {false, true}) {
+        QFile::remove(path_);
+        const auto known = start();
+        known->updateDeviceType(*device);
+        const QVariantMap before = known->deviceTypeForDevice(*device)->dictRepresentation();
+        const auto foreign = DeviceType::withDevice(*device);
+        foreign->elementTypeForUsagePage(12, 0xE9, false)->userName = "Louder";
+        foreign->elementTypeForUsagePage(12, 0xEA, false)->hidden = true;
+        known->importDeviceTypes({DeviceType::withDictionary(renumbered(foreign->dictRepresentation()), 450)},
+                                 byItself);
+
+        const auto type = known->deviceTypeForDevice(*device);
+        EXPECT_EQ(type->elementTypeForUsagePage(12, 0xE9, false)->userName, "Louder");
+        EXPECT_EQ(type->elementTypeForUsagePage(12, 0xEA, false)->hidden, byItself);
+        type->elementTypeForUsagePage(12, 0xE9, false)->userName.clear();
+        type->elementTypeForUsagePage(12, 0xEA, false)->hidden = false;
+        EXPECT_EQ(type->dictRepresentation(), before);
     }
 }
 
