@@ -32,6 +32,9 @@ public:
     /// modifiers.
     QString stringForRawKeyCode(quint64 usage, quint64 modifiers) const;
 
+    /// The virtual key code of the key that makes others type their third characters.
+    quint16 optionKey() const { return data_->optionKey; }
+
     QString layoutDescription() const;
 
 private:

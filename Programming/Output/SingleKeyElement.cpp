@@ -2,7 +2,6 @@
 
 #include "Basics/Localizers.h"
 #include "Platform/TextFormat.h"
-#include "Programming/Output/SingleKeyEvent.h"
 
 using namespace Platform;
 
@@ -39,7 +38,9 @@ SingleKeyElement::Chord SingleKeyElement::chord() const
     Chord chord;
     for (const SingleKeyEvent &event : SingleKeyEvent::eventsWithArray(trueKeys_)) {
         if (event.isModifier()) {
-            chord.modifiers[event.usage() % 4] = true;
+            chord.modifiers[event.usage() % 4] = event.usage() == SingleKeyEvent::rightOption
+                                                     ? event.usage()
+                                                     : SingleKeyEvent::firstModifier + event.usage() % 4;
         } else {
             chord.usagePage = event.usagePage();
             chord.usage = event.usage();
@@ -58,7 +59,7 @@ SingleKeyElement::KeyLists SingleKeyElement::keysOfChord(const Chord &chord)
     };
     for (const Modifier modifier : {Shift, Control, Option, Command})
         if (chord.modifiers[modifier])
-            add(SingleKeyEvent::firstModifier + modifier, SingleKeyEvent::keyboardPage);
+            add(chord.modifiers[modifier], SingleKeyEvent::keyboardPage);
     if (chord.usagePage)
         add(chord.usage, chord.usagePage);
     return keys;
@@ -67,8 +68,9 @@ SingleKeyElement::KeyLists SingleKeyElement::keysOfChord(const Chord &chord)
 bool SingleKeyElement::changeModifierTo(Modifier modifier, bool isSet)
 {
     Chord changed = chord();
-    if (std::exchange(changed.modifiers[modifier], isSet) == isSet)
+    if (isSet == (changed.modifiers[modifier] != 0))
         return false;
+    changed.modifiers[modifier] = isSet ? SingleKeyEvent::firstModifier + modifier : 0;
     KeyLists keys = keysOfChord(changed);
     trueKeys_ = std::move(keys.presses);
     falseKeys_ = std::move(keys.releases);
@@ -84,7 +86,23 @@ bool SingleKeyElement::doChangeBaseKeyEventsToNumberArray(const QVariantList &nu
         changed.usage = events[0].usage();
         changed.keyboard = events[0].keyboardLayoutType();
     }
-    const KeyLists keys = keysOfChord(changed);
+    return doChangeChordTo(changed);
+}
+
+/// The modifiers do the same on both sides, but AltGr is another key than Alt.
+bool SingleKeyElement::doChangeModifier(SingleKeyEvent modifier, bool isSet)
+{
+    const quint16 kind = modifier.usage() % 4;
+    Chord changed = chord();
+    changed.modifiers[kind] = !isSet               ? 0
+                              : modifier.isAltGr() ? modifier.usage()
+                                                   : SingleKeyEvent::firstModifier + kind;
+    return doChangeChordTo(changed);
+}
+
+bool SingleKeyElement::doChangeChordTo(const Chord &chord)
+{
+    const KeyLists keys = keysOfChord(chord);
     return restoreProperties({{"True Keys", keys.presses}, {"False Keys", keys.releases}});
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Basics/CorvanePrefs.h"
 #include "Programming/Output/KeyboardKeysElement.h"
+#include "Programming/Output/SingleKeyEvent.h"
 
 /// Holds one key, with modifiers, while its input is ON, or strikes it once.
 ///
@@ -14,6 +14,8 @@ public:
 
     /// Takes the key from its press and its release; other arrays leave the block without one. Undoable.
     bool doChangeBaseKeyEventsToNumberArray(const QVariantList &numbers);
+    /// Holds the modifier with the key, or no longer. Undoable.
+    bool doChangeModifier(SingleKeyEvent modifier, bool isSet);
     QStringList settingsLines() const override;
 
 protected:
@@ -24,8 +26,8 @@ private:
 
     enum Modifier { Control, Shift, Option, Command }; ///< in the order of their usages
     struct Chord {
-        std::array<bool, 4> modifiers{};
-        quint16 usagePage = 0; ///< 0 without a key
+        std::array<quint16, 4> modifiers{}; ///< the usages of their keys; 0 for those that are not held
+        quint16 usagePage = 0;              ///< 0 without a key
         quint16 usage = 0;
         quint32 keyboard = CorvanePrefs::ANSI;
     };
@@ -35,11 +37,12 @@ private:
     };
     Chord chord() const;
     static KeyLists keysOfChord(const Chord &chord);
+    bool doChangeChordTo(const Chord &chord);
 
     template <Modifier modifier>
     QVariant hasModifier() const
     {
-        return chord().modifiers[modifier];
+        return chord().modifiers[modifier] != 0;
     }
     template <Modifier modifier>
     bool changeModifier(const QVariant &value)

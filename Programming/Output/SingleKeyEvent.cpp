@@ -58,6 +58,15 @@ bool SingleKeyEvent::isModifier() const
     return usagePage() == keyboardPage && usage() >= firstModifier && usage() <= lastModifier;
 }
 
+static bool isAltGrKey(quint32 usage, quint32 usagePage)
+{
+    const auto layout = KeyboardLayoutController::layout();
+    return usagePage == SingleKeyEvent::keyboardPage && usage == SingleKeyEvent::rightOption && layout &&
+           layout->optionKey() == KeyboardLayout::virtualKeyCode(SingleKeyEvent::rightOption);
+}
+
+bool SingleKeyEvent::isAltGr() const { return isAltGrKey(usage(), usagePage()); }
+
 std::optional<KeyboardTask> SingleKeyEvent::task() const
 {
     const quint16 action = keyPressed() ? 0 : 1;
@@ -74,6 +83,8 @@ QString SingleKeyEvent::keySourceStringForUsage(quint32 usage, quint32 usagePage
 {
     if (usagePage != keyboardPage)
         return {};
+    if (isAltGrKey(usage, usagePage))
+        return "AltGr";
     const auto *named = std::ranges::find(keyNames, usage, [](const auto &each) { return each.usage; });
     return named != std::end(keyNames) ? inOwnWords(named->name)
                                        : KeyboardLayoutController::stringForRawKeyCode(usage, 0);

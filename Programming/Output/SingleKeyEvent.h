@@ -12,6 +12,7 @@ public:
     /// The modifier keys: Control, Shift, Option and Command of the left hand, then those of the right.
     static constexpr quint16 firstModifier = 0xE0;
     static constexpr quint16 lastModifier = 0xE7;
+    static constexpr quint16 rightOption = 0xE6;
 
     explicit SingleKeyEvent(quint32 number) : number_(number) {}
     /// Leaves out what is no number.
@@ -25,6 +26,8 @@ public:
     bool keyPressed() const { return number_ & Pressed; }
     CorvanePrefs::KeyboardLayout keyboardLayoutType() const;
     bool isModifier() const;
+    /// Whether it is the right Alt key, and chooses characters with the present keyboard layout.
+    bool isAltGr() const;
 
     /// Nothing for keys that the virtual keyboard doesn't have.
     std::optional<KeyboardTask> task() const;

@@ -82,11 +82,11 @@ private:
 
     void setModifier(SingleKeyEvent key, bool isSet)
     {
-        // In the order of their usages.
-        constexpr const char *properties[] = {"ControlModifier", "ShiftModifier", "OptionModifier",
-                                              "CommandModifier"};
-        controller_.edit([&](CorvaneElement &block) { block.doChange(properties[key.usage() % 4], isSet); },
-                         this);
+        controller_.edit(
+            [&](CorvaneElement &block) {
+                static_cast<SingleKeyElement &>(block).doChangeModifier(key, isSet);
+            },
+            this);
     }
 
     void setKey(SingleKeyEvent key)

@@ -6,6 +6,7 @@
 #include "Editor/Capture/KeysParentView.h"
 #include "Editor/Forms/PropertiesController.h"
 #include "Editor/Inspector/Panels/Panels.h"
+#include "Output/KeyboardLayout/KeyboardLayout.h"
 #include "Platform/Linux/LinuxKeyCodes.h"
 #include "Platform/Preferences.h"
 #include "Platform/PropertyLists/PropertyList.h"
@@ -20,11 +21,20 @@
 #include <linux/input-event-codes.h>
 
 using namespace Platform;
+using testing::HasSubstr;
 
 namespace
 {
 
-enum Usage : quint16 { A = 0x04, B = 0x05, Shift = 0xE1, Option = 0xE2, RightCommand = 0xE7, Command = 0xE3 };
+enum Usage : quint16 {
+    A = 0x04,
+    B = 0x05,
+    Shift = 0xE1,
+    Option = 0xE2,
+    Command = 0xE3,
+    RightOption = 0xE6,
+    RightCommand = 0xE7
+};
 
 QVariant down(Usage usage) { return SingleKeyEvent::numberFromUsage(usage, 7, true, CorvanePrefs::ANSI); }
 QVariant up(Usage usage) { return SingleKeyEvent::numberFromUsage(usage, 7, false, CorvanePrefs::ANSI); }
@@ -128,6 +138,32 @@ TEST_F(KeyPanels, ACaptureTakesOneKeyWithTheModifiersHeldAndIsOneUndoStep)
 
     undo();
     EXPECT_EQ(named<KeysParentView>("Key").keyEventNumbers(), (QVariantList{down(B), up(B)}));
+}
+
+TEST_F(KeyPanels, AltGrIsAnotherKeyThanAltWhereItChoosesCharacters)
+{
+    inspect({"key"});
+    const auto captured = [this] {
+        click("Capture");
+        hold(RightOption, true);
+        strike(A);
+        hold(RightOption, false);
+        return keysOf("key");
+    };
+    EXPECT_EQ(captured(), (QVariantList{down(Option), down(A)}));
+    KeyboardLayoutData german = *SimulatedKeyboardLayouts::us();
+    german.optionKey = KeyboardLayout::virtualKeyCode(RightOption);
+    testMachine().keyboardLayouts().choose(std::make_shared<const KeyboardLayoutData>(german));
+    EXPECT_EQ(captured(), (QVariantList{down(RightOption), down(A)}));
+    EXPECT_THAT(programming_.block("key").settingsToolTip().toStdString(), HasSubstr("Key: AltGr a"));
+
+    EXPECT_TRUE(named<QAbstractButton>("Alt").isChecked());
+    click("Shift");
+    EXPECT_EQ(keysOf("key"), (QVariantList{down(Shift), down(RightOption), down(A)}));
+    click("Alt");
+    EXPECT_EQ(keysOf("key"), (QVariantList{down(Shift), down(A)}));
+    click("Alt");
+    EXPECT_EQ(keysOf("key"), (QVariantList{down(Shift), down(Option), down(A)}));
 }
 
 TEST_F(KeyPanels, ACapturedKeyActsOnNoWindowThoughItArrivesThereLater)
