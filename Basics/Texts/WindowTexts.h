@@ -160,6 +160,7 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "Value"),
     QT_TRANSLATE_NOOP("Gantrix", "ON Text"),
     QT_TRANSLATE_NOOP("Gantrix", "OFF Text"),
+    QT_TRANSLATE_NOOP("Gantrix", "Your keyboard layout can't type: %@"),
     QT_TRANSLATE_NOOP("Gantrix", "Speed"),
     QT_TRANSLATE_NOOP("Gantrix", "As Fast as Possible"),
     QT_TRANSLATE_NOOP("Gantrix", "Limited"),

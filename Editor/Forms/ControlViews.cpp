@@ -333,10 +333,10 @@ public:
     {
         field_->setUndoRedoEnabled(false);
         field_->setTabChangesFocus(true);
-        field_->setMinimumHeight(4 * fontMetrics().lineSpacing() + 12);
         field_->installEventFilter(this);
         prepareField(field_);
-        addMain(field_);
+        addGrowing(field_);
+        field_->setMinimumHeight(4 * fontMetrics().lineSpacing() + 12);
         setToolTip(toolTip() + "\n" +
                    localized("The Tab key adds a tab, which the block types too. Ctrl+Tab leads on."));
         connect(field_, &QPlainTextEdit::textChanged, this, [this] {

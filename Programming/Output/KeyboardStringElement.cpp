@@ -25,8 +25,10 @@ const ElementClass KeyboardStringElement::classObject{"KeyboardStringElement",
 
 KeyboardStringElement::KeyboardStringElement()
 {
-    observations_.observe(KeyboardLayoutControllerKeyboardLayoutChanged,
-                          [this](const Notification &) { rebuildTaskLists(); });
+    observations_.observe(KeyboardLayoutControllerKeyboardLayoutChanged, [this](const Notification &) {
+        rebuildTaskLists();
+        post(KeyboardStringElementChanged, this); // other characters are missing now
+    });
 }
 
 void KeyboardStringElement::buildCorvaneTasks(TaskLists &onTaskList, TaskLists &offTaskList) const

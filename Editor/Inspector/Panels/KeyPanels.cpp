@@ -7,6 +7,7 @@
 #include "Editor/Shared/Commands.h"
 #include "Kit/Layout.h"
 #include "Kit/Widgets.h"
+#include "Output/KeyboardLayout/KeyboardLayoutController.h"
 #include "Programming/Output/SingleKeyElement.h"
 
 #include <QDropEvent>
@@ -246,6 +247,34 @@ private:
                         [this](SingleKeyEvent key) { recording_->keys->record(key); }};
 };
 
+/// Characters as the user can read them: of blanks and the like the code.
+QString visible(char32_t character)
+{
+    return QChar::isPrint(character) && !QChar::isSpace(character)
+               ? QString::fromUcs4(&character, 1)
+               : Platform::formatted("U+%04X", quint32(character));
+}
+
+/// What the keyboard layout has no keys for is left out when the text is typed.
+Control missingCharacters(const char *property)
+{
+    const auto text = [property](const Values &values) {
+        const auto layout = KeyboardLayoutController::layout();
+        const QString typed = values.value(property).toString();
+        QString missing;
+        for (qsizetype index = 0, first = 0; layout && index < typed.size(); first = index)
+            if (layout->nextCharacterTaskData(typed, index, false).isEmpty())
+                missing += typed.sliced(first, index - first);
+        QStringList characters;
+        for (const char32_t character : missing.toUcs4())
+            characters << visible(character);
+        characters.removeDuplicates();
+        return characters.isEmpty() ? QString()
+                                    : localized("Your keyboard layout can't type: %@", characters.join(' '));
+    };
+    return {{}, nullptr, Remark{.text = text, .isAlert = true}};
+}
+
 Control typingSpeed()
 {
     return {"Speed", "Limit Key Speed", RadioButtons{{{false, "As Fast as Possible"}, {true, "Limited"}}},
@@ -281,8 +310,10 @@ std::vector<Panel> keyPanels()
          {{{}, nullptr, Tab{"Text"}},
           {"ON Text", "True Text", TextField::Lines,
            "This text will be generated when the building block's input turns ON"},
+          missingCharacters("True Text"),
           {"OFF Text", "False Text", TextField::Lines,
            "This text will be generated when the building block's input turns OFF"},
+          missingCharacters("False Text"),
           {{}, nullptr, Tab{"Speed"}},
           typingSpeed(),
           typingRate("Characters")}},

@@ -14,6 +14,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QLabel>
 #include <QMimeData>
 #include <QShortcut>
 #include <QTest>
@@ -114,7 +115,8 @@ protected:
          {"keys",
           "Keyboard Keys",
           {{"True Keys", QVariantList{down(B)}}, {"False Keys", QVariantList{up(B)}}}},
-         {"other", "Keyboard Keys", {{"False Keys", QVariantList{up(A)}}}}}};
+         {"other", "Keyboard Keys", {{"False Keys", QVariantList{up(A)}}}},
+         {"text", "Keyboard String"}}};
     SimulatedHID keyboard_{testMachine(), HIDModels::keyboard()};
     const std::shared_ptr<HIDActivitySource> source_ = Sources::attach(keyboard_);
     const std::shared_ptr<CorvaneUndoManager> undoManager_ = CorvaneUndoManager::currentUndoManager();
@@ -164,6 +166,29 @@ TEST_F(KeyPanels, AltGrIsAnotherKeyThanAltWhereItChoosesCharacters)
     EXPECT_EQ(keysOf("key"), (QVariantList{down(Shift), down(A)}));
     click("Alt");
     EXPECT_EQ(keysOf("key"), (QVariantList{down(Shift), down(Option), down(A)}));
+}
+
+TEST_F(KeyPanels, ATextTellsWhatTheKeyboardLayoutCannotType)
+{
+    inspect({"text"});
+    const auto warnings = [this] {
+        std::string all;
+        for (const QLabel *label : form_->findChildren<QLabel *>())
+            if (label->isVisible() && label->text().contains("layout"))
+                all += label->text().section(": ", 1).toStdString() + '.';
+        return all;
+    };
+    ActionElement &text = programming_.block("text");
+    text.doChange("True Text", "j\torg@example.org\n");
+    settle();
+    EXPECT_EQ(warnings(), "");
+    text.doChange("True Text", "jörg\u00A0ö \U0001F600");
+    text.doChange("False Text", "ß");
+    settle();
+    EXPECT_EQ(warnings(), "ö U+00A0 \U0001F600.ß.");
+    testMachine().keyboardLayouts().choose(SimulatedKeyboardLayouts::usWithDeadKeys());
+    settle();
+    EXPECT_EQ(warnings(), "U+00A0 \U0001F600.ß.");
 }
 
 TEST_F(KeyPanels, ACapturedKeyActsOnNoWindowThoughItArrivesThereLater)
