@@ -268,12 +268,10 @@ void VirtualDesktop::letGo(quint64 holder)
     closeTaskTransaction(transaction);
 }
 
-bool VirtualDesktop::flushPendingTransactions()
+void VirtualDesktop::flushPendingTransactions()
 {
-    const bool hadAny = !pendingTransactions_.empty();
-    std::ranges::move(pendingTransactions_, std::back_inserter(usedTransactions_));
-    pendingTransactions_.clear();
-    return hadAny;
+    while (!pendingTransactions_.empty())
+        closeTaskTransaction(Transaction(pendingTransactions_.front()));
 }
 
 void VirtualDesktop::resetVirtualKeyboards() { command(ResetKeyboards); }
@@ -282,7 +280,8 @@ void VirtualDesktop::resetVirtualMouse() { command(ResetMouse); }
 
 void VirtualDesktop::resetVirtualSourcesAndFlushPendingTransactions()
 {
-    flushPendingTransactions();
+    std::ranges::move(pendingTransactions_, std::back_inserter(usedTransactions_));
+    pendingTransactions_.clear();
     {
         const std::lock_guard lock(mutex_);
         transmissionData_.clear();

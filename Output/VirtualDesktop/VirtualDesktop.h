@@ -36,8 +36,8 @@ public:
     /// Releases the keys and mouse buttons that the task lists with that holder have pressed, after all that
     /// was handed over before.
     void letGo(quint64 holder);
-    /// Drops all that was not handed over; answers whether there was any.
-    bool flushPendingTransactions();
+    /// Closes all that are open, in their order. A chain stays unfinished when a block in it resets the page.
+    void flushPendingTransactions();
 
     /// Releases the keys, or the mouse buttons, before the next task list.
     void resetVirtualKeyboards();

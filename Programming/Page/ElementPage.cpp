@@ -138,8 +138,7 @@ void ElementPage::sweep(bool actionsEnabled)
     if (!--sweeping_)
         leaving_.clear();
 
-    if (VirtualDesktop::sharedVirtualDesktop().flushPendingTransactions())
-        logTrue("transactionsFlushed", description());
+    VirtualDesktop::sharedVirtualDesktop().flushPendingTransactions();
 }
 
 void ElementPage::concludeAllUpdates()

@@ -78,18 +78,18 @@ TEST_F(VirtualDesktopTest, SendsTransactionsInTheOrderInWhichTheyWereOpened)
         EXPECT_THAT(eventsAfter(0), ElementsAre("0.000 key 0x01 down", "0.000 key 0x01 up",
                                                 "0.000 key 0x02 down", "0.000 key 0x02 up"));
     }
-    EXPECT_FALSE(desktop.flushPendingTransactions());
 
     LogCapture log;
     const auto open = desktop.openTaskTransaction();
+    open->taskLists = {list({down(4)})};
     const auto waiting = desktop.openTaskTransaction();
     waiting->taskLists = {list({down(3)})};
     desktop.closeTaskTransaction(waiting);
     desktop.closeTaskTransaction(waiting);
-    EXPECT_TRUE(desktop.flushPendingTransactions());
+    desktop.flushPendingTransactions();
     desktop.closeTaskTransaction(waiting);
     EXPECT_THAT(log.messages(), SizeIs(2));
-    EXPECT_THAT(eventsAfter(0), IsEmpty());
+    EXPECT_THAT(eventsAfter(0), ElementsAre("0.000 key 0x04 down", "0.000 key 0x03 down"));
 }
 
 TEST_F(VirtualDesktopTest, PausesWithoutHoldingUpTheEngine)
