@@ -55,7 +55,10 @@ const ElementClass VirtualDevice::classObject{
     {.name = "Virtual Device", .settings = settings, .changed = &VirtualDevice_Changed}};
 
 VirtualDevice::VirtualDevice(const QString &name, quint32 usagePage, quint32 usage)
-    : name_(name), usagePage_(usagePage), usage_(usage)
+    : name_(name), usagePage_(usagePage), usage_(usage), buttons_([this](quint16 button, bool isDown) {
+          if (running())
+              takeValue(isDown, button >> 8, button & 0xFF);
+      })
 {
 }
 
@@ -228,6 +231,7 @@ void VirtualDevice::didStop()
 {
     addedDefinition_.clear();
     report_.clear();
+    buttons_.releaseAll();
     post(VirtualDevice_Stopped, this);
 }
 
@@ -316,12 +320,15 @@ bool VirtualDevice::admitsChangeOf(const HIDElement &control)
     return true;
 }
 
-bool VirtualDevice::reportValue(qint64 value, const HIDElement &element)
+bool VirtualDevice::reportValue(qint64 value, const HIDElement &element, quint64 holder)
 {
     const quint32 page = element.usagePage(), usage = element.usage();
     if (!running() || (programRole() == ProgramRole::Editor && isRefusedInEditor(page, usage)))
         return false;
-    return takeValue(value, page, usage);
+    if (!holder)
+        return takeValue(value, page, usage);
+    buttons_.change(quint16(page << 8 | usage), value != 0, holder);
+    return true;
 }
 
 quint8 VirtualDevice::byteAt(qsizetype offset) const

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Basics/Localizers.h"
+#include "Output/Driver/HeldKeys.h"
 #include "Peribus/HIDAttributes.h"
 #include "Programming/Tree/CorvaneElement.h"
 
@@ -65,8 +66,9 @@ public:
     /// Asked before a control is set. What is set is read back, which may set a control again, and so on for
     /// ever: false when the event that is being handled has come that way often enough.
     bool admitsChangeOf(const HIDElement &control);
-    /// Sets one of its controls. Answers whether the value was taken.
-    bool reportValue(qint64 value, const HIDElement &element);
+    /// Sets one of its controls. Answers whether the value was taken. A button that blocks hold comes up when
+    /// the last of them lets go.
+    bool reportValue(qint64 value, const HIDElement &element, quint64 holder = 0);
 
     QByteArray deviceDefinition() const;
     /// One byte for each of the report's, and so also its length.
@@ -127,6 +129,7 @@ private:
     QByteArray report_;          ///< the record, while it runs
     bool wasRefused_ = false;
     quint64 startCount_ = 0;
+    HeldKeys buttons_; ///< by usage page and usage
     /// By usage page and usage: how many changes that were read back led to the last one of the control.
     std::map<std::pair<quint32, quint32>, int> echoes_;
     int lastEchoes_ = 0;

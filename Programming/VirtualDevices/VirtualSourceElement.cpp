@@ -100,7 +100,7 @@ void VirtualSourceElement::performAction()
     if (!device)
         return;
     heldControl_ = identity()->elementAttributes();
-    device->reportValue(value_, *heldControl_);
+    device->reportValue(value_, *heldControl_, holder());
 }
 
 /// What the block need not report first. An axis may rest anywhere.
@@ -135,7 +135,7 @@ void VirtualSourceElement::letGo()
     if (!isHeld() || std::exchange(reportedValue_, 0) == 0)
         return;
     if (const auto device = device_.lock(); device && heldControl_)
-        device->reportValue(0, *heldControl_);
+        device->reportValue(0, *heldControl_, holder());
 }
 
 void VirtualSourceElement::disable()
@@ -237,6 +237,7 @@ public:
     VirtualButtonElement() { useIncorrectModifierValue_ = true; }
 
 private:
+    quint64 holder() const override { return quintptr(this); }
     qint32 outputFor(qint32 value) const override { return value != 0; }
 };
 

@@ -46,6 +46,8 @@ public:
 protected:
     /// Whether the control rests at 0, and so is let go when the block no longer runs.
     virtual bool isHeld() const { return true; }
+    /// By which the device knows the block that holds a button. Other controls are set and not held.
+    virtual quint64 holder() const { return 0; }
     std::shared_ptr<ActivitySourceValue>
     buildElementValue(const std::shared_ptr<HIDActivitySource> &source) override;
     void didChangeIdentity() override;
