@@ -4,13 +4,16 @@
 
 HeldKeys::HeldKeys(Post post) : post_(std::move(post))
 {
-    constexpr size_t usualCount = 64;
-    holds_.reserve(usualCount); // so that pressing a key needs no memory
-    lifted_.reserve(usualCount);
+    for (std::vector<Hold> *list : {&holds_, &lifted_, &taken_})
+        list->reserve(usualCount); // so that pressing a key needs no memory
 }
 
 void HeldKeys::change(quint16 key, bool isPress, quint64 holder, bool isStroke)
 {
+    if (isPress)
+        std::erase(taken_, Hold{key, holder});
+    else if (std::ranges::find(taken_, Hold{key, holder}) != taken_.end())
+        return;
     const bool wasDown = isDown(key);
     const auto own = std::ranges::find(holds_, Hold{key, holder});
     if (isPress) {
@@ -49,12 +52,16 @@ void HeldKeys::putBack()
 void HeldKeys::releaseAllOf(quint64 holder)
 {
     for (size_t i = holds_.size(); i-- > 0;)
-        if (holds_[i].holder == holder)
-            change(holds_[i].key, false, holder);
+        if (const Hold hold = holds_[i]; hold.holder == holder) {
+            change(hold.key, false, holder);
+            noteTaken(hold);
+        }
 }
 
 void HeldKeys::releaseAll()
 {
+    for (const std::vector<Hold> *list : {&holds_, &lifted_})
+        std::ranges::for_each(*list, [this](const Hold &hold) { noteTaken(hold); });
     lifted_.clear();
     while (!holds_.empty()) {
         const quint16 key = std::ranges::min(holds_, {}, &Hold::key).key;
@@ -66,6 +73,14 @@ void HeldKeys::releaseAll()
 bool HeldKeys::isDown(quint16 key) const
 {
     return std::ranges::find(holds_, key, &Hold::key) != holds_.end();
+}
+
+/// Blocks that are gone never press theirs anew, so the oldest make room.
+void HeldKeys::noteTaken(const Hold &hold)
+{
+    if (taken_.size() == usualCount)
+        taken_.erase(taken_.begin());
+    taken_.push_back(hold);
 }
 
 void HeldKeys::forget(quint16 key)

@@ -8,7 +8,8 @@
 /// The keys, or buttons, that are down, and the blocks that hold them.
 ///
 /// A key comes up when the last block lets go of it, or when one releases it that doesn't hold it: documents
-/// press in one block and let go in another.
+/// press in one block and let go in another. But a block that has lost its key, as when its page came to
+/// rest, can't release it before it presses it anew: by then the key may be another's.
 class HeldKeys
 {
 public:
@@ -24,9 +25,9 @@ public:
     void lift(quint16 key, quint64 holder);
     /// Presses the keys again that were lifted.
     void putBack();
-    /// The last key first.
+    /// Takes the holder's keys from it, the last first.
     void releaseAllOf(quint64 holder);
-    /// The lowest key first.
+    /// Takes all keys, the lowest first.
     void releaseAll();
 
 private:
@@ -37,9 +38,12 @@ private:
         bool operator==(const Hold &) const = default;
     };
 
+    void noteTaken(const Hold &hold);
     void forget(quint16 key);
 
+    static constexpr size_t usualCount = 64;
     const Post post_;
     std::vector<Hold> holds_; ///< in the order in which they began
     std::vector<Hold> lifted_;
+    std::vector<Hold> taken_;
 };

@@ -10,8 +10,8 @@
 extern const Platform::NotificationName MasterDriverInterfaceConnectedNotification;
 
 /// The program's one client of the master driver. Its callers never see a result: without a connection an
-/// operation does nothing, a failing call writes one log line. Task records and the keyboard's reset may be
-/// sent from any thread, all else from the main one.
+/// operation does nothing, a failing call writes one log line. Task records and the resets of keyboard and
+/// mouse may be sent from any thread, all else from the main one.
 class MasterDriverInterface : public Platform::Object
 {
 public:

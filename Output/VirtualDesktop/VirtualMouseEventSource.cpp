@@ -58,13 +58,7 @@ QPointF cornerOf(const QRectF &window, qint16 corner)
 
 void VirtualMouseEventSource::performMouseButtonTask(const MouseButtonTask &task, quint64 holder)
 {
-    mouseButton(task.button, task.isPress(), holder);
-}
-
-void VirtualMouseEventSource::mouseButton(quint16 button, bool pressed, quint64 holder)
-{
-    MasterDriverInterface::sharedInterface().transmitCorvaneTaskInfo(
-        TaskRecord(TaskType::MouseButton, {quint16(pressed ? 0 : 1), button}), holder);
+    MasterDriverInterface::sharedInterface().transmitCorvaneTaskInfo(*recordOfTask(task), holder);
 }
 
 void VirtualMouseEventSource::performScrollWheelTask(const ScrollWheelTask &task)
@@ -121,6 +115,5 @@ void VirtualMouseEventSource::moveCursorTo(QPointF point, const QRectF &referenc
 
 void VirtualMouseEventSource::cancelAllActivity()
 {
-    for (quint16 button = 0; button < buttons; ++button)
-        mouseButton(button, false);
+    MasterDriverInterface::sharedInterface().resetVirtualMouse();
 }

@@ -9,8 +9,6 @@
 class VirtualMouseEventSource : public VirtualModifierEventSource
 {
 public:
-    static constexpr quint16 buttons = 32;
-
     void performMouseButtonTask(const MouseButtonTask &task, quint64 holder);
     void performAbsolutePointerTask(const AbsolutePointerTask &task);
     void performRelativePointerTask(const RelativePointerTask &task);
@@ -21,7 +19,6 @@ public:
     void cancelAllActivity() override;
 
 private:
-    void mouseButton(quint16 button, bool pressed, quint64 holder = 0);
     /// Where the reference has a width or a height, the point is scaled from there to the screen that it
     /// stands for.
     void moveCursorTo(QPointF point, const QRectF &reference = {});

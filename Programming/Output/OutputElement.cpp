@@ -124,13 +124,15 @@ void OutputElement::settingChanged(const Setting &setting)
 
 void OutputElement::rebuildTaskLists()
 {
+    static quint64 lastHolder = 0;
     letGo();
+    holder_ = ++lastHolder;
     onTaskList_.clear();
     offTaskList_.clear();
     buildCorvaneTasks(onTaskList_, offTaskList_);
     for (TaskLists *taskLists : {&onTaskList_, &offTaskList_})
         for (CorvaneTask &taskList : *taskLists)
-            taskList.setHolder(holder());
+            taskList.setHolder(holder_);
 }
 
 bool OutputElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
@@ -163,7 +165,7 @@ void OutputElement::makeUpMissedOff()
 void OutputElement::letGo()
 {
     if (std::exchange(mayHoldKeys_, false))
-        VirtualDesktop::sharedVirtualDesktop().letGo(holder());
+        VirtualDesktop::sharedVirtualDesktop().letGo(holder_);
 }
 
 void OutputElement::tearDown()

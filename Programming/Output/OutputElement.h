@@ -54,11 +54,11 @@ private:
     /// Puts the lists out, with those of the chain that the block is in. An empty list keeps the chain going.
     void performTaskList(const TaskLists &taskList);
     void transactionWasClosed(const VirtualDesktop::Transaction &transaction);
-    /// By which the driver knows the block.
-    quint64 holder() const { return quintptr(this); }
-
     TaskLists onTaskList_;
     TaskLists offTaskList_;
+    /// By which the driver knows the block. New lists get a new one, since they need not press what the old
+    /// ones did.
+    quint64 holder_ = 0;
     bool mayHoldKeys_ = false; ///< it has acted since it last let go
 
     /// An output block that follows this one. While a page is read, blocks are known by their identifiers

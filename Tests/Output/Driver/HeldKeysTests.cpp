@@ -25,6 +25,10 @@ TEST(HeldKeys, ComeUpWhenNobodyHoldsThemAnyMore)
         {"1+a 2^a 2+a 2-a 0=. 1-a", "+a -a +a -a +a -a"}, // lifted for 2, and put back
         {"1+a 2+a 2^a 0=. 1-a 2-a", "+a -a"},             // 2 holds it too
         {"1+a 2^a 0!! 0=.", "+a -a"},
+        // What was taken from 1 and 2 they can't release before they press it anew.
+        {"1+a 2+a 1!. 2!. 1-a 1+a 2-a 2+a", "+a -a +a"},
+        {"1+a 0!! 2+a 1-a 1-a 2-a 1+a 1-a", "+a -a +a -a +a -a"},
+        {"1+a 2^a 0!! 2+a 1-a 3-a", "+a -a +a -a"},
     };
     for (const auto &each : cases) {
         QStringList posted;
