@@ -118,8 +118,10 @@ bool OutputElement::takeStoredChain(const QVariant &value)
 void OutputElement::settingChanged(const Setting &setting)
 {
     ActionElement::settingChanged(setting);
-    if (setting.touches & Effect)
-        rebuildTaskLists();
+    if (!(setting.touches & Effect))
+        return;
+    beginPairAnew();
+    rebuildTaskLists();
 }
 
 void OutputElement::rebuildTaskLists()

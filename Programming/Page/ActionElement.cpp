@@ -178,6 +178,14 @@ void ActionElement::noteChangeWithoutAction(qint32 value)
     }
 }
 
+void ActionElement::beginPairAnew()
+{
+    if (pair_ != Pair::OnPerformed)
+        return;
+    pair_ = Pair::Closed;
+    noteChangeWithoutAction(output().value());
+}
+
 void ActionElement::makeUpMissedOff()
 {
     if (pair_ != Pair::OffMissed)

@@ -169,6 +169,8 @@ protected:
     virtual void passOverAction() {}
     /// The worst of what the blocks answer on which the inputs depend.
     Rest restUpstream() const;
+    /// The block has other actions now, so the ON that it performed has no OFF. It stands as after a start.
+    void beginPairAnew();
     /// What the block that feeds the input can put out; 0 to 255 without one, or when this block feeds
     /// itself.
     void getInputValueMinimum(size_t index, qint32 &minimum, qint32 &maximum) const;
