@@ -364,6 +364,18 @@ TEST_F(OutputBlocksTest, KeysAreReleasedWhenTheirBlockStopsActing)
     EXPECT_EQ(events(), "button 0 up");
 }
 
+TEST_F(OutputBlocksTest, AnEditedBlockDoesNotReleaseWhatItNeverPressed)
+{
+    Programming programming(
+        {{"in", "TestSource"}, {"one", "Mouse Button", {{"Button", 3}}}, {"other", "Mouse Button"}},
+        {"in>one", "in>other"});
+    EXPECT_EQ(eventsAfter(programming, 1), "button 3 down, button 0 down");
+    programming.block("other").doChange("Button", 3);
+    programming.settle("in", 0);
+    EXPECT_EQ(events(), "button 0 up, button 3 up");
+    EXPECT_EQ(eventsAfter(programming, 1), "button 3 down");
+}
+
 TEST_F(OutputBlocksTest, TheEditorHoldsNoButtonThatItsUserNeeds)
 {
     setProgramRole(ProgramRole::Editor);
