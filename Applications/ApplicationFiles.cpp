@@ -25,6 +25,7 @@ Platform::DesktopEntries &desktopEntries()
 {
     static Platform::DesktopEntries entries(
         QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation));
+    entries.readAgainWhenChanged();
     return entries;
 }
 

@@ -185,43 +185,29 @@ void DesktopEntries::addProgram(size_t number)
         scriptsByFolder_.insert(program.section('/', 0, -2), program);
 }
 
-const std::vector<DesktopEntry> &DesktopEntries::all()
+const DesktopEntry *DesktopEntries::entryForWindow(const QStringList &names) const
 {
-    readAgainWhenChanged();
-    return entries_;
-}
-
-const DesktopEntry *DesktopEntries::entryForWindow(const QStringList &names)
-{
-    readAgainWhenChanged();
     for (const QString &name : names)
         if (const auto found = byWindowClass_.constFind(name.toLower()); found != byWindowClass_.cend())
             return &entries_[*found];
     return nullptr;
 }
 
-const DesktopEntry *DesktopEntries::entryForProgram(const QString &executable)
+const DesktopEntry *DesktopEntries::entryForProgram(const QString &executable) const
 {
     const auto found = byProgram_.constFind(nameOfProgram(executable));
     return found == byProgram_.cend() ? nullptr : &entries_[*found];
 }
 
-QString DesktopEntries::nameOfProgram(const QString &executable)
+QString DesktopEntries::nameOfProgram(const QString &executable) const
 {
-    readAgainWhenChanged();
     return byProgram_.contains(executable) ? executable : fileName(executable).toLower();
 }
 
-QString DesktopEntries::startedProgram(const QString &executable)
+QString DesktopEntries::startedProgram(const QString &executable) const
 {
     return entryForProgram(executable) ? executable
                                        : scriptsByFolder_.value(executable.section('/', 0, -2), executable);
-}
-
-const QHash<QString, QString> &DesktopEntries::scripts()
-{
-    readAgainWhenChanged();
-    return scripts_;
 }
 
 } // namespace Platform

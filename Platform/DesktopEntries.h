@@ -39,30 +39,30 @@ bool isNamed(const QString &executable, const QStringList &runningNames);
 /// A desktop file, or a program.
 bool isApplicationFile(const QString &path);
 
-/// The applications that the desktop knows.
+/// The applications that the desktop knows, as they were read last.
 class DesktopEntries
 {
 public:
     explicit DesktopEntries(const QStringList &folders) : folders_(folders) {}
 
-    /// In the order of the folders. Good until the next call.
-    const std::vector<DesktopEntry> &all();
-    /// The one that a window names, of which it may do so in several ways, the surest first; or null. Good
-    /// until the next call.
-    const DesktopEntry *entryForWindow(const QStringList &names);
-    /// The one that starts the program, if there is one that needs no options then that; or null. Good until
-    /// the next call.
-    const DesktopEntry *entryForProgram(const QString &executable);
+    /// Also the first time. What was answered before is no longer good.
+    void readAgainWhenChanged();
+
+    /// In the order of the folders.
+    const std::vector<DesktopEntry> &all() const { return entries_; }
+    /// The one that a window names, of which it may do so in several ways, the surest first; or null.
+    const DesktopEntry *entryForWindow(const QStringList &names) const;
+    /// The one that starts the program, if there is one that needs no options then that; or null.
+    const DesktopEntry *entryForProgram(const QString &executable) const;
     /// The same for all that count as one program.
-    QString nameOfProgram(const QString &executable);
+    QString nameOfProgram(const QString &executable) const;
     /// What the user started when this runs: the script beside it for one of the programs that an entry's
     /// script runs, as office programs do, else the program itself.
-    QString startedProgram(const QString &executable);
+    QString startedProgram(const QString &executable) const;
     /// The scripts that entries give to an interpreter, with its name.
-    const QHash<QString, QString> &scripts();
+    const QHash<QString, QString> &scripts() const { return scripts_; }
 
 private:
-    void readAgainWhenChanged();
     void addProgram(size_t number);
 
     QStringList folders_;

@@ -203,6 +203,7 @@ void LinuxApplications::Watcher::read(qint64 lastTick)
         ends_[window.processId] = watchProcessEnd(window.processId, &nextLook_, [this] { read(); });
         processes_.forget(window.processId); // a script may have handed it over to another
     }
+    programs_.readEntriesAgainWhenChanged();
     std::vector<LinuxProcess> processes = processes_.read(programs_.scripts());
     const auto hasEnded = [&](qint64 processId) {
         return !std::ranges::binary_search(processes, processId, {}, &LinuxProcess::processId) &&

@@ -27,10 +27,12 @@ public:
 
     explicit LinuxPrograms(const QStringList &entryFolders) : entries_(entryFolders) {}
 
+    /// Before each look at the processes: it asks the disk, which the many questions about them must not.
+    void readEntriesAgainWhenChanged() { entries_.readAgainWhenChanged(); }
     /// Fills in the windows' applications. The processes are in the order of their numbers. An application
     /// stays the same object while it runs.
     Applications applicationsOf(const std::vector<LinuxProcess> &processes, Windows &windows);
-    const QHash<QString, QString> &scripts() { return entries_.scripts(); }
+    const QHash<QString, QString> &scripts() const { return entries_.scripts(); }
 
 private:
     struct Key {

@@ -127,6 +127,7 @@ TEST(LinuxPrograms, AreApplicationsFromTheirFirstProcessToTheEndOfTheirLast)
     addEntry(files, "entries/two.desktop", "Name=Two\nExec=/usr/bin/env python3 -E /opt/two/main.py %F");
 
     LinuxPrograms programs({files.path("entries")});
+    programs.readEntriesAgainWhenChanged();
     EXPECT_EQ(programs.scripts(),
               (QHash<QString, QString>{{"/opt/one/main.py", "python3"}, {"/opt/two/main.py", "python3"}}));
     Applications running;
@@ -205,6 +206,7 @@ TEST(LinuxPrograms, GoOnWithWhatAScriptHandsOverTo)
     };
     for (const auto &each : cases) {
         LinuxPrograms programs({files.path("entries")});
+        programs.readEntriesAgainWhenChanged();
         QStringList running;
         for (const std::vector<LinuxProcess> &look : each.looks) {
             LinuxPrograms::Windows none;
@@ -228,6 +230,7 @@ TEST(DesktopEntries, AreFoundByWindowOrProgram)
     addEntry(files, "all/game.desktop", "Name=Game\nExec=/opt/game/start");
     addEntry(files, "all/hidden.desktop", "Name=Hidden\nNoDisplay=true\nExec=hidden");
     DesktopEntries entries({files.path("own"), files.path("all")});
+    entries.readAgainWhenChanged();
 
     const auto nameOf = [](const DesktopEntry *entry) { return entry ? entry->localizedName : QString(); };
     EXPECT_EQ(nameOf(entries.entryForProgram("/usr/lib/editor")), "Texteditor");
@@ -238,6 +241,7 @@ TEST(DesktopEntries, AreFoundByWindowOrProgram)
     EXPECT_EQ(nameOf(entries.entryForWindow({"hidden"})), "");
 
     addEntry(files, "own/new.desktop", "Name=New\nExec=new");
+    entries.readAgainWhenChanged();
     EXPECT_EQ(nameOf(entries.entryForProgram("/usr/bin/new")), "New") << "installed while we run";
 }
 
