@@ -13,6 +13,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <csignal>
 #include <cstring>
 #include <utility>
 
@@ -102,6 +103,7 @@ struct Run : QProcess {
         setStandardErrorFile(errors.pathToWrite());
         if (QFileInfo(Folders::home()).isDir())
             setWorkingDirectory(Folders::home());
+        setChildProcessModifier([] { ::setpgid(0, 0); });
     }
 
     QTemporaryFile file; ///< for a script that has none; only the user can read it
@@ -116,6 +118,10 @@ LinuxScripts::~LinuxScripts()
     for (QObject *each : QObjectList(runs_.children())) {
         auto *run = static_cast<Run *>(each);
         run->disconnect();
+        // As from Ctrl+C: the command that the shell waits for ends, what it started with "&" doesn't hear
+        // it.
+        if (run->processId() > 0)
+            ::kill(-pid_t(run->processId()), SIGINT);
         run->kill();
         if (run->state() != QProcess::NotRunning && !run->waitForFinished(longestEnd))
             run->setParent(nullptr);

@@ -13,6 +13,8 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
+
 using namespace Platform;
 
 namespace
@@ -104,6 +106,23 @@ TEST_F(OtherProgramsTest, AScriptsLastLineIsItsResult)
     }
     // One that never ends does not keep the program from ending.
     machine.scripts().run({"#!/bin/sh\nexec /bin/sleep 1000"}, [](const auto &) { FAIL(); });
+}
+
+TEST_F(OtherProgramsTest, TheCommandThatAScriptWaitsForEndsWithTheMachine)
+{
+    const QString started = folder.filePath("called");
+    pid_t process = 0;
+    {
+        LinuxMachine other;
+        other.scripts().run({"#!/bin/sh\n/bin/sh -c 'echo $$ >" + started + "; exec /bin/sleep 1000'\n:"},
+                            [](const auto &) { FAIL(); });
+        process = called().toInt();
+    }
+    ASSERT_GT(process, 0);
+    const QDeadlineTimer deadline(30'000);
+    while (::kill(process, 0) == 0 && !deadline.hasExpired())
+        QThread::msleep(5);
+    EXPECT_FALSE(deadline.hasExpired());
 }
 
 TEST_F(OtherProgramsTest, WhatAScriptLeavesRunningOutlivesTheMachine)
