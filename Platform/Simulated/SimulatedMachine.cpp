@@ -120,6 +120,7 @@ struct SimulatedMachine::Parts {
     SimulatedDriver driver;
     SimulatedOtherPrograms otherPrograms{desktop};
     std::optional<LinuxThreads> realThreads; ///< which use all the others
+    Threads *threads = &ownThreads;          ///< the real ones also while these end
 };
 
 SimulatedMachine::SimulatedMachine() : parts_(std::make_unique<Parts>(*this, nullptr, nullptr)) {}
@@ -127,7 +128,7 @@ SimulatedMachine::SimulatedMachine() : parts_(std::make_unique<Parts>(*this, nul
 SimulatedMachine::SimulatedMachine(Clock &realClock, MainLoop &realLoop)
     : parts_(std::make_unique<Parts>(*this, &realClock, &realLoop))
 {
-    parts_->realThreads.emplace();
+    parts_->threads = &parts_->realThreads.emplace();
 }
 
 SimulatedMachine::~SimulatedMachine()
@@ -144,10 +145,7 @@ SimulatedHIDSystem &SimulatedMachine::hid() { return parts_->hid; }
 
 SimulatedApplications &SimulatedMachine::applications() { return parts_->applications; }
 
-Threads &SimulatedMachine::threads()
-{
-    return parts_->realThreads ? static_cast<Threads &>(*parts_->realThreads) : parts_->ownThreads;
-}
+Threads &SimulatedMachine::threads() { return *parts_->threads; }
 
 SimulatedDesktop &SimulatedMachine::desktop() { return parts_->desktop; }
 

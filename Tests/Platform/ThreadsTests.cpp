@@ -87,6 +87,19 @@ TEST(Threads, OfThisMachineStayInTheirWaitWhenItEnds)
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
 }
 
+TEST(Threads, OfASimulatedMachineInRealTimeMayBeBusyWhenItEnds)
+{
+    int argc = 0;
+    const QCoreApplication application(argc, nullptr);
+    LinuxMachine machine;
+    SimulatedMachine simulated(machine.clock(), machine.mainLoop());
+    simulated.threads().start("Typist", [&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        while (true)
+            simulated.clock().sleep(0.001);
+    });
+}
+
 TEST(Threads, ThatReadAFileThatHangsDoNotHoldUpTheEnd)
 {
     int argc = 0;
