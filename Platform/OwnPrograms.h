@@ -15,8 +15,8 @@ namespace Platform::OwnPrograms
 
 /// This process is the application with that identifier from now on. Answers false when another one is.
 bool announce(const QString &identifier);
-/// Takes that back. Without it the others hear of the end only when all threads have ended, which a file on a
-/// network share that hangs can prevent for ever.
+/// Takes that back. Without it the others hear of the end only when all threads have ended, which a device
+/// that hangs can prevent for ever.
 void withdraw();
 /// The identifiers that other processes have announced, by process. From any thread.
 std::map<qint64, QString> others();

@@ -1,6 +1,9 @@
 #include "Platform/Threads.h"
 
 #include "Platform/Machine.h"
+#include "Platform/ReadInTime.h"
+
+#include <QMimeDatabase>
 
 #include <limits>
 
@@ -11,7 +14,11 @@ void Threads::read(const QString &name, std::function<Call()> read)
 {
     start(name, [this, read = std::move(read)] {
         Call call;
-        callOutside([&] { call = read(); });
+        callOutside([&] {
+            // Qt keeps the list of file types open for all threads, so it must not be opened apart.
+            QMimeDatabase().mimeTypeForName({});
+            call = readApart(read).get();
+        });
         Machine::current().mainLoop().callLater(std::move(call));
     });
 }

@@ -1,4 +1,5 @@
 #include "Platform/Linux/LinuxMachine.h"
+#include "Platform/ReadInTime.h"
 #include "Platform/Timer.h"
 
 #include "Support/TestMachine.h"
@@ -11,6 +12,7 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <thread>
@@ -85,6 +87,40 @@ TEST(Threads, OfThisMachineStayInTheirWaitWhenItEnds)
     *deviceAnswers = true; // nobody is there any more to hear it
     deviceAnswers->notify_all();
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
+}
+
+/// The kernel can't end them while such a file hangs, and others wait for our locks and pipes.
+TEST(Threads, ThatReadOtherFilesHaveNoneOfOursOpen)
+{
+    int argc = 0;
+    const QCoreApplication application(argc, nullptr);
+    LinuxMachine machine;
+    const QTemporaryDir folder;
+    const int ours = ::open(qPrintable(folder.filePath("lock")), O_RDWR | O_CREAT, 0600);
+    struct flock lock {
+    };
+    lock.l_type = F_WRLCK;
+    ASSERT_EQ(::fcntl(ours, F_SETLK, &lock), 0);
+
+    const auto isOpen = [ours] { return ::fcntl(ours, F_GETFD) >= 0; };
+    EXPECT_FALSE(readInTime(isOpen, true));
+    bool isOpenInThread = true;
+    machine.threads().read("Reader", [&]() -> Threads::Call {
+        return [&, isOpenThere = isOpen()] {
+            isOpenInThread = isOpenThere;
+            machine.mainLoop().stop();
+        };
+    });
+    machine.mainLoop().run();
+    EXPECT_FALSE(isOpenInThread);
+
+    const pid_t other = ::fork();
+    if (other == 0)
+        ::_exit(::fcntl(ours, F_SETLK, &lock) == 0);
+    int hasTakenLock = 1;
+    ::waitpid(other, &hasTakenLock, 0);
+    EXPECT_EQ(hasTakenLock, 0);
+    ::close(ours);
 }
 
 TEST(Threads, OfASimulatedMachineInRealTimeMayBeBusyWhenItEnds)
