@@ -32,7 +32,7 @@ void LegacySettings::read(const PreferenceDomain &settings)
     const PropertyListFile file = readPropertyListFile(filePath());
     if (file.state == PropertyListFile::Damaged || file.state == PropertyListFile::Unreadable) {
         logFailed("readPropertyListFile(filePath())", file.problem);
-        if (programRole() == ProgramRole::Editor)
+        if (programRole() == ProgramRole::Editor && file.state == PropertyListFile::Damaged)
             moveFileAside(filePath());
     }
     inFile_ = file.value.toMap();

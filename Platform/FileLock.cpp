@@ -1,5 +1,6 @@
 #include "Platform/FileLock.h"
 
+#include "Platform/Files.h"
 #include "Platform/Folders.h"
 
 #include <QFile>
@@ -21,16 +22,17 @@ FileLock::~FileLock()
 
 FileLock::Result FileLock::take()
 {
-    const auto open = [this](const QString &path, int flags) {
+    const auto openForWriting = [this](const QString &path) {
         if (file_ < 0)
-            file_ = ::open(QFile::encodeName(path).constData(), flags | O_CLOEXEC, 0644);
+            file_ = openOrMakeFile(path, O_RDWR | O_CLOEXEC, 0644);
     };
-    open(path_, O_RDWR | O_CREAT);
+    openForWriting(path_);
     int reason = errno;
     // Only network file systems want it to be open for writing.
-    open(path_, O_RDONLY);
+    if (file_ < 0)
+        file_ = ::open(QFile::encodeName(path_).constData(), O_RDONLY | O_CLOEXEC);
     if (reason == EROFS)
-        open(Folders::madeInMemory(path_), O_RDWR | O_CREAT);
+        openForWriting(Folders::madeInMemory(path_));
     if (file_ >= 0) {
         if (::flock(file_, LOCK_EX | LOCK_NB) == 0)
             return Taken;

@@ -1,5 +1,6 @@
 #include "Platform/Folders.h"
 
+#include "Platform/Files.h"
 #include "Platform/TextFormat.h"
 
 #include <QDir>
@@ -117,10 +118,7 @@ QString userLibrary() { return home() + "/Library"; }
 QString localLibrary() { return root() + "/Library"; }
 QString users() { return root().isEmpty() ? "/home" : root(); }
 
-bool makePrivateFolder(const QString &path)
-{
-    return ::mkdir(QFile::encodeName(path).constData(), 0700) == 0 || isFolderAlready(path);
-}
+bool makePrivateFolder(const QString &path) { return makeFolder(path, 0700) || isFolderAlready(path); }
 
 QString makePrivateFolders(const QString &path)
 {

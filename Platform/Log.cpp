@@ -1,5 +1,6 @@
 #include "Platform/Log.h"
 
+#include "Platform/Files.h"
 #include "Platform/Folders.h"
 #include "Platform/Machine.h"
 
@@ -75,7 +76,7 @@ void logLine(const QString &message, const Place &place)
 
 bool sendLogTo(const QString &path, const QString &message, const Place &place)
 {
-    const int file = ::open(QFile::encodeName(path).constData(), O_WRONLY | O_APPEND | O_CREAT, 0666);
+    const int file = openOrMakeFile(path, O_WRONLY | O_APPEND, 0666);
     if (file < 0)
         return false;
     const QByteArray line = lineOf(message, place);

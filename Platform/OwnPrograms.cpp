@@ -1,5 +1,6 @@
 #include "Platform/OwnPrograms.h"
 
+#include "Platform/Files.h"
 #include "Platform/Folders.h"
 #include "Platform/Log.h"
 
@@ -42,9 +43,9 @@ QStringList folders()
     return paths;
 }
 
-int openFile(const QString &path, int flags)
+int openForReading(const QString &path)
 {
-    return ::open(QFile::encodeName(path).constData(), flags | O_CLOEXEC, 0600);
+    return ::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC);
 }
 
 struct flock wholeFile()
@@ -73,11 +74,11 @@ bool announce(const QString &identifier)
     QString path;
     for (const QString &folder : folders())
         if (file < 0)
-            file = openFile(path = folder + '/' + identifier, O_RDWR | O_CREAT);
+            file = openOrMakeFile(path = folder + '/' + identifier, O_RDWR | O_CLOEXEC, 0600);
     const struct flock lock = wholeFile();
     if (file >= 0 && ::fcntl(file, F_SETLK, &lock) == 0) {
         // Whoever watches the folder hears that a file is opened, and looks again now that the lock is there.
-        own = {path, {file, openFile(path, O_RDONLY)}};
+        own = {path, {file, openForReading(path)}};
         return true;
     }
     // A folder that can't be used is no reason not to run.
@@ -107,7 +108,7 @@ std::map<qint64, QString> others()
             int &file = opened.try_emplace(path, -1).first->second;
             if (struct stat status{}; ::fstat(file, &status) != 0 || status.st_nlink == 0) {
                 ::close(file);
-                file = openFile(path, O_RDONLY);
+                file = openForReading(path);
             }
             if (const qint64 process = holderOf(file))
                 identifiers[process] = each.fileName();

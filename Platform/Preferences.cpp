@@ -5,7 +5,7 @@
 #include "Platform/PropertyLists/PropertyList.h"
 #include "Platform/PropertyLists/Values.h"
 
-#include <QDir>
+#include <QFileInfo>
 #include <QLockFile>
 
 namespace Platform
@@ -85,7 +85,7 @@ bool PreferenceDomain::synchronize()
 
 bool PreferenceDomain::State::write()
 {
-    QDir().mkpath(QFileInfo(path).path());
+    Folders::makePrivateFolders(QFileInfo(path).path());
     QLockFile lock(path + ".lock");
     // On a full disk there is no lock to be had, and writing tells why.
     if (!lock.tryLock(10'000) && lock.error() == QLockFile::LockFailedError)
@@ -93,6 +93,8 @@ bool PreferenceDomain::State::write()
                          problem = formatted("%@.lock: %@", path, qt_error_string(EWOULDBLOCK)));
 
     const std::optional<QVariantMap> stored = read();
+    if (const QString reason = unreadFiles().value(path); !reason.isEmpty())
+        return logFailed("read", problem = formatted("%@: %@", path, reason));
     if (!stored && !moveFileAside(path))
         return logFailed("moveFileAside", problem = path);
     // What was read while the file was sound is better than nothing.

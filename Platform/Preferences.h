@@ -28,8 +28,8 @@ public:
     void setValue(const QString &key, const QVariant &value);
 
     /// Writes the changed keys into what the store holds now, and reads the others from it. Answers whether
-    /// the store took the changes; when it did not, they are still there for the next time. A file that can't
-    /// be read is moved aside before anything is written in its place.
+    /// the store took the changes; when it did not, they are still there for the next time. A damaged file
+    /// is moved aside before anything is written in its place.
     bool synchronize();
     /// Why the last `synchronize` failed, with the path.
     QString problem() const;

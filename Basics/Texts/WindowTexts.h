@@ -32,6 +32,8 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "Names that you gave to devices and their controls could not be read."),
     QT_TRANSLATE_NOOP("Gantrix", "No copy of the file could be kept. Saving replaces it."),
     QT_TRANSLATE_NOOP("Gantrix", "The file is kept as it was, in %@."),
+    QT_TRANSLATE_NOOP("Gantrix", "Some of your files could not be read."),
+    QT_TRANSLATE_NOOP("Gantrix", "They are left as they are, and nothing is saved over them:"),
     QT_TRANSLATE_NOOP("Gantrix", "Gantrix was ended before your changes were saved."),
     QT_TRANSLATE_NOOP(
         "Gantrix", "Your programming with these changes is kept in %@. Import that file to get them back."),

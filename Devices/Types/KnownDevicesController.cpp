@@ -67,7 +67,8 @@ void KnownDevicesController::rebuild()
     const bool isGood = known.state == PropertyListFile::Absent || isDictionary(known.value) ||
                         logNotA("object", "dictionary", known.problem);
     const bool isAllRead = buildDeviceTypesWithDictionary(dictionary) && isGood;
-    if (!isAllRead && programRole() == ProgramRole::Editor) {
+    const bool mayMove = programRole() == ProgramRole::Editor && known.state != PropertyListFile::Unreadable;
+    if (!isAllRead && mayMove) {
         keptFile_ = moveFileAside(filePath()).value_or(QString());
         needsToBeWritten_ = true;
     }

@@ -35,6 +35,7 @@
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
 #include "Platform/OwnPrograms.h"
+#include "Platform/PropertyLists/PropertyList.h"
 #include "Programming/Tree/ProgrammingDocument.h"
 #include "Programming/Tree/RootGroup.h"
 
@@ -181,6 +182,12 @@ void EditorDelegate::tellOfKeptFiles()
         tell(isPartlyRead ? localized("Some of your programming could not be read and was left out.")
                           : localized("Your programming could not be read."),
              path);
+    QString unread;
+    for (const auto &[path, reason] : unreadFiles().asKeyValueRange())
+        unread += formatted("\n%@: %@", path, reason);
+    if (!unread.isEmpty())
+        showAlert(localized("Some of your files could not be read."),
+                  localized("They are left as they are, and nothing is saved over them:") + unread);
     if (const auto path = KnownDevicesController::sharedController().takeFileKeptAside())
         tell(localized("Names that you gave to devices and their controls could not be read."), *path);
     if (const QString path = UnsavedWork::takeKeptFile(); !path.isEmpty()) {

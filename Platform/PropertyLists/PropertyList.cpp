@@ -11,6 +11,7 @@
 #include <plist/plist.h>
 
 #include <filesystem>
+#include <mutex>
 
 #include <locale.h>
 
@@ -170,6 +171,37 @@ std::optional<QVariant> textPropertyList(const QByteArray &text, const char *&pr
     return value;
 }
 
+/// Unlike Qt it tells what is absent from what is in a folder that may not be read.
+std::filesystem::file_type typeOf(const QString &path, std::error_code &error)
+{
+    return std::filesystem::status(QFile::encodeName(path).toStdString(), error).type();
+}
+
+PropertyListFile contentOf(const QString &path)
+{
+    std::error_code error;
+    const std::filesystem::file_type type = typeOf(path, error);
+    if (type == std::filesystem::file_type::not_found)
+        return {};
+    if (type != std::filesystem::file_type::regular)
+        return {PropertyListFile::Unreadable,
+                {},
+                error ? QString::fromStdString(error.message()) : "it is no file"};
+
+    QFile file(path);
+    const QByteArray data = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    if (file.error() != QFile::NoError)
+        return {PropertyListFile::Unreadable, {}, file.errorString()};
+    PropertyListFile result;
+    const std::optional<QVariant> value = propertyListFromData(data, &result.problem);
+    result.state = value ? PropertyListFile::Good : PropertyListFile::Damaged;
+    result.value = value.value_or(QVariant());
+    return result;
+}
+
+std::mutex unreadMutex;
+QMap<QString, QString> unread;
+
 } // namespace
 
 std::optional<QVariant> propertyListFromData(const QByteArray &data, QString *problem)
@@ -186,24 +218,22 @@ std::optional<QVariant> propertyListFromData(const QByteArray &data, QString *pr
 
 PropertyListFile readPropertyListFile(const QString &path)
 {
-    std::error_code error;
-    const auto status = std::filesystem::status(QFile::encodeName(path).toStdString(), error);
-    if (status.type() == std::filesystem::file_type::not_found)
-        return {};
-    if (status.type() != std::filesystem::file_type::regular)
-        return {PropertyListFile::Unreadable,
-                {},
-                error ? QString::fromStdString(error.message()) : "it is no file"};
+    PropertyListFile file = contentOf(path);
+    const std::lock_guard lock(unreadMutex);
+    if (file.state == PropertyListFile::Unreadable)
+        unread.insert(path, file.problem);
+    else
+        unread.remove(path);
+    return file;
+}
 
-    QFile file(path);
-    const QByteArray data = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-    if (file.error() != QFile::NoError)
-        return {PropertyListFile::Unreadable, {}, file.errorString()};
-    PropertyListFile result;
-    const std::optional<QVariant> value = propertyListFromData(data, &result.problem);
-    result.state = value ? PropertyListFile::Good : PropertyListFile::Damaged;
-    result.value = value.value_or(QVariant());
-    return result;
+QMap<QString, QString> unreadFiles()
+{
+    const std::lock_guard lock(unreadMutex);
+    std::error_code error;
+    unread.removeIf(
+        [&](const auto &file) { return typeOf(file.key(), error) == std::filesystem::file_type::not_found; });
+    return unread;
 }
 
 bool writePropertyListFile(const QString &path, const QVariant &value, QString *problem)
@@ -211,7 +241,8 @@ bool writePropertyListFile(const QString &path, const QVariant &value, QString *
     const std::optional<QByteArray> data = dataFromPropertyList(value, problem);
     if (!data)
         return false;
-    const QString failure = replaceFile(path, *data);
+    const QString unreadable = unreadFiles().value(path);
+    const QString failure = unreadable.isEmpty() ? replaceFile(path, *data) : unreadable;
     if (problem && !failure.isEmpty())
         *problem = failure;
     return failure.isEmpty();

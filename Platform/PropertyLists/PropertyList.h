@@ -29,7 +29,11 @@ struct PropertyListFile {
 
 PropertyListFile readPropertyListFile(const QString &path);
 
-/// Replaces the file as `replaceFile` does.
+/// The files that were unreadable when they were last read, each with the reason. Who doesn't know what they
+/// hold must neither replace nor move them.
+QMap<QString, QString> unreadFiles();
+
+/// Replaces the file as `replaceFile` does, unless it is an unread one.
 bool writePropertyListFile(const QString &path, const QVariant &value, QString *problem = nullptr);
 
 /// Moves a file that can't be used to a free name beside it, so that nothing overwrites it. Answers the new

@@ -5,6 +5,7 @@
 #include "Basics/ProgramRole.h"
 #include "Basics/VXVersionNumber.h"
 #include "Platform/Bundle.h"
+#include "Platform/Files.h"
 #include "Platform/Log.h"
 #include "Platform/Preferences.h"
 #include "Platform/PropertyLists/PropertyList.h"
@@ -24,12 +25,15 @@ QString betaPath() { return applicationSupportFolder() + "/Programming (Beta).pl
 
 std::vector<ProgrammingDocument::KeptFile> keptFiles;
 
+bool isUnread(const QString &path) { return unreadFiles().contains(path); }
+
 QString problemOf(const PropertyListFile &file)
 {
     return file.state == PropertyListFile::Good ? "it does not contain an archived array" : file.problem;
 }
 
-/// The array that the file holds. A file without one goes aside, where the next save can't overwrite it.
+/// The array that the file holds. A file without one goes aside, where the next save can't overwrite it; one
+/// that may not be read stays, and no save will.
 std::optional<QVariantList> contentsOfProgrammingFile(const QString &path)
 {
     if (UserDefaults::isOn("UnitTest")) {
@@ -42,7 +46,7 @@ std::optional<QVariantList> contentsOfProgrammingFile(const QString &path)
     if (file.state == PropertyListFile::Absent)
         return {};
     const QString problem = problemOf(file);
-    if (programRole() == ProgramRole::Helper) {
+    if (programRole() == ProgramRole::Helper || file.state == PropertyListFile::Unreadable) {
         logLine(formatted("%@ can't be read: %@", path, problem));
         return {};
     }
@@ -135,7 +139,8 @@ ProgrammingDocument::Programming ProgrammingDocument::read()
     }
     // Settings may have been written long before the first document is.
     const bool isNewUser = (!stored && keptFiles.empty()) || !CorvanePrefs::sharedPrefs().userWrittenPrefs;
-    if (programRole() == ProgramRole::Editor && programming.dictionaries.isEmpty() && isNewUser)
+    if (programRole() == ProgramRole::Editor && programming.dictionaries.isEmpty() && isNewUser &&
+        !isUnread(releasePath()) && !isUnread(betaPath()))
         programming = {defaultProgrammingItems(), DefaultProgramming};
     return programming;
 }
@@ -146,7 +151,8 @@ void ProgrammingDocument::keepCopyOf(const QString &path)
     QString copy = path + ".damaged";
     for (int number = 2; QFile::exists(copy) && bytesOf(copy) != bytesOf(path); ++number)
         copy = path + ".damaged" + QString::number(number);
-    keptFiles.push_back({QFile::exists(copy) || QFile::copy(path, copy) ? copy : QString(), true});
+    keptFiles.push_back(
+        {QFile::exists(copy) || replaceFile(copy, bytesOf(path)).isEmpty() ? copy : QString(), true});
 }
 
 std::vector<ProgrammingDocument::KeptFile> ProgrammingDocument::takeFilesKeptAside()
@@ -178,7 +184,7 @@ bool ProgrammingDocument::write(const QVariantList &dictionaries, QString *reaso
     }
 
     CorvanePrefs &prefs = CorvanePrefs::sharedPrefs();
-    if (isRelease)
+    if (isRelease && !isUnread(betaPath()))
         QFile::remove(betaPath());
     prefs.betaProgrammingVersion = isRelease ? QString() : version.stringValue();
     prefs.needsToWrite = true;

@@ -96,6 +96,18 @@ TEST_F(Preferences, SurviveADamagedFile)
     EXPECT_EQ(aside.readAll(), "nonsense");
 }
 
+TEST_F(Preferences, LeaveAFileThatCannotBeReadAsItIs)
+{
+    const LogCapture log;
+    ASSERT_TRUE(QDir().mkpath(path));
+    domain.setValue("key", 1);
+    EXPECT_FALSE(domain.synchronize());
+    EXPECT_EQ(domain.problem(), path + ": it is no file");
+    EXPECT_TRUE(QDir().rmdir(path)) << "it is still there";
+    EXPECT_TRUE(domain.synchronize());
+    EXPECT_EQ(stored(), (QVariantMap{{"key", 1}}));
+}
+
 TEST_F(Preferences, KeepChangesThatCouldNotBeWritten)
 {
     const LogCapture log;

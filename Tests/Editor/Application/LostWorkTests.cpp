@@ -143,6 +143,27 @@ TEST_F(LostWork, DamagedNamesOfDevicesAreKeptAndNamed)
     EXPECT_FALSE(alert());
 }
 
+/// As after the program was once run as root.
+TEST_F(LostWork, FilesThatCannotBeReadStayAndAreNamedWithTheReason)
+{
+    const QStringList paths{document(), applicationSupportFolder() + "/Known Devices.plist"};
+    for (const QString &path : paths)
+        ASSERT_TRUE(QDir().mkdir(path));
+    KnownDevicesController::sharedController().rebuild();
+    restart();
+    ASSERT_TRUE(alert());
+    for (const QString &path : paths)
+        EXPECT_TRUE(alert()->informativeText().contains(path + ": it is no file"));
+    EXPECT_TRUE(root->children().empty()) << "the examples are for those who have nothing";
+    alert()->close();
+
+    EXPECT_FALSE(editor->saveDocument());
+    ASSERT_TRUE(alert());
+    EXPECT_EQ(alert()->informativeText(), document() + ": it is no file");
+    for (const QString &path : paths)
+        EXPECT_TRUE(QDir().rmdir(path)) << qPrintable(path);
+}
+
 TEST_F(LostWork, ADocumentOfWhichABlockIsLeftOutIsKeptAndNamed)
 {
     const QVariantMap toggle{{"Type", "Toggle"}};

@@ -11,6 +11,8 @@
 
 #include <gtest/gtest.h>
 
+#include <unistd.h>
+
 using namespace Platform;
 
 namespace
@@ -213,6 +215,40 @@ TEST_F(PropertyListFiles, TellWhatIsWrongWithThem)
     const PropertyListFile file = readPropertyListFile(path);
     EXPECT_EQ(file.state, PropertyListFile::Good);
     EXPECT_EQ(file.value, 5);
+}
+
+TEST_F(PropertyListFiles, AreNotReplacedByWhoCouldNotReadThem)
+{
+    ASSERT_TRUE(QDir().mkdir(path));
+    ASSERT_EQ(readPropertyListFile(path).state, PropertyListFile::Unreadable);
+    ASSERT_TRUE(QDir().rmdir(path));
+    put("<plist><true/></plist>"); // the user mends it meanwhile
+    QString problem;
+    EXPECT_FALSE(writePropertyListFile(path, 1, &problem));
+    EXPECT_EQ(problem, "it is no file");
+    EXPECT_EQ(readPropertyListFile(path).value, true);
+    EXPECT_TRUE(writePropertyListFile(path, 1));
+}
+
+TEST_F(PropertyListFiles, OfRootBelongToTheUserWhoseFolderItIs)
+{
+    if (::geteuid() != 0)
+        GTEST_SKIP() << "only root can give files away";
+    constexpr uid_t user = 1000, other = 1001;
+    const auto owner = [](const QString &made) { return QFileInfo(made).ownerId(); };
+    ASSERT_EQ(::chown(qPrintable(folder), user, user), 0);
+    const QString below = folder + "/new/inner";
+    EXPECT_EQ(Folders::makePrivateFolders(below), "");
+    EXPECT_TRUE(writePropertyListFile(below + "/list.plist", 1));
+    for (const QString &made : {folder + "/new", below, below + "/list.plist"})
+        EXPECT_EQ(owner(made), user) << qPrintable(made);
+
+    put("theirs");
+    ASSERT_EQ(::chown(qPrintable(path), other, other), 0);
+    ASSERT_TRUE(QFile::link(path, folder + "/link"));
+    EXPECT_TRUE(writePropertyListFile(folder + "/link", 1));
+    EXPECT_EQ(owner(path), other);
+    EXPECT_EQ(readPropertyListFile(path).value, 1) << "the link still leads there";
 }
 
 TEST_F(PropertyListFiles, AreReplacedInOneStep)
