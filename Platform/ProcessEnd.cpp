@@ -3,6 +3,8 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include <cstdio>
+
 namespace Platform
 {
 
@@ -37,6 +39,12 @@ std::unique_ptr<QSocketNotifier> watchProcessEnd(qint64 processId, QObject *rece
                      [notifier = end.get()] { notifier->setEnabled(false); });
     QObject::connect(end.get(), &QSocketNotifier::activated, receiver, ended, Qt::QueuedConnection);
     return end;
+}
+
+void endProcess(int result)
+{
+    std::fflush(nullptr);
+    ::_exit(result);
 }
 
 } // namespace Platform

@@ -12,4 +12,8 @@ namespace Platform
 std::unique_ptr<QSocketNotifier> watchProcessEnd(qint64 processId, QObject *receiver,
                                                  const std::function<void()> &ended);
 
+/// Ends our process, once all that is its own has ended and is written. `exit` would destroy what threads
+/// that nobody waits for still use.
+[[noreturn]] void endProcess(int result);
+
 } // namespace Platform

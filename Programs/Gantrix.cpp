@@ -11,6 +11,7 @@
 #include "Platform/LocalCalls.h"
 #include "Platform/OwnPrograms.h"
 #include "Platform/Preferences.h"
+#include "Platform/ProcessEnd.h"
 
 #include <QApplication>
 #include <QDeadlineTimer>
@@ -75,9 +76,7 @@ bool handOver(const QStringList &files, const QString &socketPath)
     });
 }
 
-} // namespace
-
-int main(int argc, char **argv)
+int run(int argc, char **argv)
 {
     const QByteArray first = argv[argc > 1];
     if (first == "--help" || first == "-h")
@@ -133,3 +132,7 @@ int main(int argc, char **argv)
     });
     return machine.mainLoop().run();
 }
+
+} // namespace
+
+int main(int argc, char **argv) { endProcess(run(argc, argv)); }

@@ -4,6 +4,7 @@
 #include "Platform/Linux/LinuxMachine.h"
 #include "Platform/Linux/LoginEnd.h"
 #include "Platform/Preferences.h"
+#include "Platform/ProcessEnd.h"
 
 #include <QCoreApplication>
 
@@ -25,12 +26,9 @@ The programming is in %s
 The log is in %s
 )";
 
-} // namespace
-
-int main(int argc, char **argv)
+int run(const QStringList &arguments)
 {
-    QCoreApplication application(argc, argv);
-    for (const QString &argument : application.arguments()) {
+    for (const QString &argument : arguments) {
         const bool asksForHelp = argument == "--help" || argument == "-h";
         if (asksForHelp || (argument.startsWith("--") && argument != "--check" && argument != untilLogout)) {
             std::fprintf(asksForHelp ? stdout : stderr, usage, qPrintable(applicationSupportFolder()),
@@ -38,10 +36,18 @@ int main(int argc, char **argv)
             return asksForHelp ? 0 : 2;
         }
     }
-    Platform::UserDefaults::start("com.halvex.GantrixHelper", application.arguments());
+    Platform::UserDefaults::start("com.halvex.GantrixHelper", arguments);
     Platform::LinuxMachine machine;
     std::optional<Platform::LoginEnd> loginEnd;
-    if (application.arguments().contains(untilLogout))
+    if (arguments.contains(untilLogout))
         loginEnd.emplace([&machine] { machine.mainLoop().stop(); });
-    return application.arguments().contains("--check") ? GantrixHelper::check() : GantrixHelper::run();
+    return arguments.contains("--check") ? GantrixHelper::check() : GantrixHelper::run();
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    const QCoreApplication application(argc, argv); // stays, for threads that still run
+    Platform::endProcess(run(application.arguments()));
 }

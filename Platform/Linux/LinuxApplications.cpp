@@ -11,6 +11,9 @@
 #include <QTimer>
 
 #include <algorithm>
+#include <mutex>
+
+#include <unistd.h>
 
 namespace Platform
 {
@@ -28,7 +31,7 @@ class LinuxApplications::Watcher
 {
 public:
     using Changed = std::function<void(const Applications &, const Application &inFront)>;
-    explicit Watcher(Changed changed);
+    Watcher(Changed changed, const std::atomic<bool> &isLeftBehind);
 
     /// Of programs that started at that moment or later it tells only the next time.
     void read(qint64 lastTick = std::numeric_limits<qint64>::max());
@@ -36,12 +39,20 @@ public:
     void lookWhileAlive(const std::weak_ptr<void> &interest);
 
 private:
+    /// After all that may take long: the thread's next event would need the toolkit, which is being taken
+    /// down.
+    void stayIfLeftBehind() const
+    {
+        while (isLeftBehind_)
+            ::pause();
+    }
     void readWindows();
     void tell();
     void tell(const Application &inFront);
     Application inFront();
 
     Changed changed_;
+    const std::atomic<bool> &isLeftBehind_;
     Applications all_;
     Applications told_;
     Application front_;
@@ -59,11 +70,14 @@ struct LinuxApplications::Thread {
     QThread thread;
     QObject onThread; ///< what is sent to it runs there
     std::unique_ptr<Watcher> watcher;
+    std::mutex mutex;
+    bool isOver = false; ///< nobody is there any more to be told
     std::atomic<bool> isLeftBehind = false;
 
-    void tell(QObject &onMainThread, const std::function<void()> &call) const
+    void tell(QObject &onMainThread, const std::function<void()> &call)
     {
-        if (!isLeftBehind)
+        const std::lock_guard lock(mutex);
+        if (!isOver)
             QMetaObject::invokeMethod(&onMainThread, call, Qt::QueuedConnection);
     }
 };
@@ -74,7 +88,10 @@ LinuxApplications::~LinuxApplications()
 {
     if (!thread_)
         return;
-    thread_->isLeftBehind = true;
+    {
+        const std::lock_guard lock(thread_->mutex);
+        thread_->isOver = true;
+    }
     QMetaObject::invokeMethod(&thread_->onThread, [thread = thread_] {
         thread->watcher.reset();
         thread->thread.quit();
@@ -82,6 +99,8 @@ LinuxApplications::~LinuxApplications()
     // It may be waiting for a file that never comes.
     if (thread_->thread.wait(QDeadlineTimer(longestEnd)))
         delete thread_;
+    else
+        thread_->isLeftBehind = true;
 }
 
 std::shared_ptr<void> LinuxApplications::follow(Programs programs)
@@ -118,7 +137,7 @@ void LinuxApplications::startThread()
         const auto changed = [this, thread](const Applications &applications, const Application &inFront) {
             thread->tell(onMainThread_, [=, this] { take(applications, inFront); });
         };
-        thread->watcher = std::make_unique<Watcher>(changed);
+        thread->watcher = std::make_unique<Watcher>(changed, thread->isLeftBehind);
     });
 }
 
@@ -163,7 +182,8 @@ void LinuxApplications::tell()
         setAll(std::move(applications));
 }
 
-LinuxApplications::Watcher::Watcher(Changed changed) : changed_(std::move(changed))
+LinuxApplications::Watcher::Watcher(Changed changed, const std::atomic<bool> &isLeftBehind)
+    : changed_(std::move(changed)), isLeftBehind_(isLeftBehind)
 {
     QObject::connect(&nextLook_, &QTimer::timeout, [this] {
         if (interest_.expired())
@@ -174,6 +194,7 @@ LinuxApplications::Watcher::Watcher(Changed changed) : changed_(std::move(change
     nobodyInFront_.setSingleShot(true);
     nobodyInFront_.setInterval(longestChange);
     QObject::connect(&nobodyInFront_, &QTimer::timeout, [this] { tell(inFront()); });
+    stayIfLeftBehind();
 }
 
 void LinuxApplications::Watcher::lookWhileAlive(const std::weak_ptr<void> &interest)
@@ -216,6 +237,7 @@ void LinuxApplications::Watcher::read(qint64 lastTick)
     std::erase_if(processes, [=](const LinuxProcess &process) { return process.startTick >= lastTick; });
     all_ = programs_.applicationsOf(processes, shown_);
     tell();
+    stayIfLeftBehind();
 }
 
 Application LinuxApplications::Watcher::inFront()
