@@ -104,8 +104,8 @@ std::vector<KeySource> KeySource::keysOf(quint32 keyboard)
     const auto add = [&](const Runs &runs) {
         for (const Run &run : runs) {
             QRectF place(run.x, basicSize.height() - run.y - run.height, run.width, run.height);
-            for (const quint16 usage : run.usages) {
-                keys.push_back({place, usage, run.usagePage, keyboard});
+            for (const quint16 each : run.usages) {
+                keys.push_back({place, each, run.usagePage, keyboard});
                 place.translate(run.width + 1, 0);
             }
         }
