@@ -45,7 +45,7 @@ const Setting PropertyElement::settings[] = {
      .property = {},
      .field = {&PropertyElement::storedTarget, &PropertyElement::takeTarget},
      .reading = Reading::Identifier},
-    {.property = "Target", .field = &PropertyElement::target_, .touches = Face},
+    {.property = "Target", .field = &PropertyElement::target_, .touches = Face | Effect},
     {.key = "LastTargetName",
      .field = {&PropertyElement::targetName, &PropertyElement::changeLastNameTo},
      .reading = Reading::String,
@@ -183,6 +183,13 @@ void PropertyElement::containerWasDisabled()
     if (isEnabled() && output().value() != 1 && std::exchange(hasLetGo_, false))
         forgiveMissedOff();
     ActionElement::containerWasDisabled();
+}
+
+void PropertyElement::settingChanged(const Setting &setting)
+{
+    ActionElement::settingChanged(setting);
+    if (setting.touches & Effect)
+        letGo(); // its OFF action knows only the new target
 }
 
 void PropertyElement::hierarchyDidChange()

@@ -33,6 +33,7 @@ public:
 
 protected:
     void updateImageBuilder(ElementImageBuilder &builder) const override;
+    void settingChanged(const Setting &setting) override;
 
 private:
     static const Setting settings[];

@@ -164,6 +164,7 @@ TEST_F(SourceElementTest, HoldsAPageOnUntilItIsCutOff)
     const std::function<void()> edits[] = {
         [&] { remove("key"); },
         [&] { remove("on"); },
+        [&] { programming.block("on").doChange("Target", 0); },
         [&] {
             programming.page().connectionController()->doChangeWires({{&input, nullptr}});
         },
