@@ -195,7 +195,9 @@ void PropertyElement::settingChanged(const Setting &setting)
 void PropertyElement::hierarchyDidChange()
 {
     ActionElement::hierarchyDidChange();
-    if (!rootGroup())
+    if (rootGroup())
+        holdAgainAfterTurn(); // undo has brought it back
+    else
         letGo();
 }
 

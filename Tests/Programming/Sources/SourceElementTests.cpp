@@ -184,6 +184,15 @@ TEST_F(SourceElementTest, HoldsAPageOnUntilItIsCutOff)
         CorvaneUndoManager::currentUndoManager()->undo();
         CorvaneUndoManager::currentUndoManager()->undo();
     }
+
+    set(model_, 9, 1, 1);
+    CorvaneUndoManager::currentUndoManager()->endTurn();
+    programming.page().parent()->doRemoveChildren({shared(&programming.page())});
+    testMachine().settle();
+    EXPECT_FALSE(layer.page().isEnabled());
+    CorvaneUndoManager::currentUndoManager()->undo();
+    testMachine().settle();
+    EXPECT_TRUE(layer.page().isEnabled()) << "the key is still down";
 }
 
 TEST_F(SourceElementTest, TakesAnotherControlAsOneUndoableStep)
