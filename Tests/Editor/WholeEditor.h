@@ -249,7 +249,7 @@ protected:
         QImage before;
         waitFor([&] {
             QThread::msleep(200);
-            const QImage now = picture().copy(window.frame);
+            const QImage now = picture(window.frame);
             return std::exchange(before, now) == now;
         });
         focus(window);
@@ -316,14 +316,18 @@ protected:
     /// As the button in the title bar does.
     void closeMainWindow() const { askWindowManager("_NET_CLOSE_WINDOW", shown().front()); }
 
-    QImage picture() const
+    /// Of the whole screen, or only of a part: tests that wait take one after the other.
+    QImage picture(QRect part = {}) const
     {
-        const int width = DisplayWidth(display_, 0), height = DisplayHeight(display_, 0);
-        XImage *image = XGetImage(display_, DefaultRootWindow(display_), 0, 0, unsigned(width),
-                                  unsigned(height), AllPlanes, ZPixmap);
-        const QImage copy = QImage(reinterpret_cast<uchar *>(image->data), width, height,
+        const QRect screen(0, 0, DisplayWidth(display_, 0), DisplayHeight(display_, 0));
+        part = part.isNull() ? screen : part & screen;
+        if (part.isEmpty())
+            return {};
+        XImage *image = XGetImage(display_, DefaultRootWindow(display_), part.x(), part.y(),
+                                  unsigned(part.width()), unsigned(part.height()), AllPlanes, ZPixmap);
+        const QImage copy = QImage(reinterpret_cast<uchar *>(image->data), part.width(), part.height(),
                                    image->bytes_per_line, QImage::Format_RGB32)
-                                .convertToFormat(QImage::Format_RGB888);
+                                .copy();
         XDestroyImage(image);
         return copy;
     }
@@ -331,11 +335,11 @@ protected:
     /// The middle of the lower edge of the one black block, which is where its output is.
     std::optional<QPoint> outputOfDeviceBlock() const
     {
-        const QImage screen = picture();
         const QRect page = shown().front().frame.adjusted(230, 80, -30, -60);
-        const auto isDark = [&](int x, int y) { return qGray(screen.pixel(x, y)) < 140; };
-        for (int y = page.top(); y < page.bottom(); ++y) {
-            for (int x = page.left(), length = 0; x < page.right(); ++x) {
+        const QImage seen = picture(page);
+        const auto isDark = [&](int x, int y) { return qGray(seen.pixel(x, y)) < 140; };
+        for (int y = 0; y < seen.height(); ++y) {
+            for (int x = 0, length = 0; x < seen.width(); ++x) {
                 if (isDark(x, y) || std::exchange(length, -1) < 120) {
                     ++length;
                     continue;
@@ -343,11 +347,11 @@ protected:
                 int left = x - 1, bottom = y;
                 while (left > 0 && isDark(left, y))
                     --left;
-                while (bottom < page.bottom() && isDark(x - 6, bottom))
+                while (bottom < seen.height() && isDark(x - 6, bottom))
                     ++bottom;
-                if (left == 0 || bottom == page.bottom()) // the window is not all painted yet
+                if (left == 0 || bottom == seen.height()) // the window is not all painted yet
                     return {};
-                return QPoint((left + x) / 2, bottom);
+                return page.topLeft() + QPoint((left + x) / 2, bottom);
             }
         }
         return {};

@@ -32,11 +32,11 @@ TEST_F(WholeEditor, AKeyOfARealPadIsWiredToItsBacklight)
         // The page frames itself when it will take the drop. One that enters right after another it takes for
         // an echo, so the pointer leaves now and then.
         const QRect edge(mainWindow.frame.left() + 220, target.y() + 100, 12, 1);
-        const QImage before = picture().copy(edge);
+        const QImage before = picture(edge);
         const auto isWelcome = [&] {
             const bool leaves = ++moves % 10 == 0;
             moveMouse(leaves ? row : target + QPoint(moves % 2, 0));
-            return !leaves && picture().copy(edge) != before;
+            return !leaves && picture(edge) != before;
         };
         AWAIT(isWelcome());
         mouse(target, Button1, false);

@@ -9,8 +9,7 @@ TEST_F(WholeEditor, AUserNamesThePressedButtonAndItsBlockKeepsTheName)
     press({XK_Home});
     AWAIT(outputOfDeviceBlock());
     const auto face = [&] {
-        return picture().copy(
-            QRect(outputOfDeviceBlock().value_or(QPoint()) - QPoint(60, 16), QSize(120, 10)));
+        return picture(QRect(outputOfDeviceBlock().value_or(QPoint()) - QPoint(60, 16), QSize(120, 10)));
     };
     const QImage unnamed = face();
 

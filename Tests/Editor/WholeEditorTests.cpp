@@ -83,8 +83,7 @@ TEST_F(WholeEditorFocus, ADelayIsDraggedFromThePaletteAndSetInTheInspectorAloneA
     AWAIT((moveMouse(delay - QPoint(5 + ++moves % 2, 0)), !shown(true).empty()));
     const QImage before = picture();
     const QRect edgeOfPage(shown().front().frame.left() + 220, target.y() + 100, 12, 1);
-    AWAIT(
-        (moveMouse(target + QPoint(++moves % 2, 0)), picture().copy(edgeOfPage) != before.copy(edgeOfPage)));
+    AWAIT((moveMouse(target + QPoint(++moves % 2, 0)), picture(edgeOfPage) != before.copy(edgeOfPage)));
     mouse(target, Button1, false);
     AWAIT(shown(true).empty());
 
@@ -125,14 +124,14 @@ TEST_F(WholeEditorFocus, ADelayIsDraggedFromThePaletteAndSetInTheInspectorAloneA
     AWAIT(savedDurations() == "0.25 2 3");
 
     // A frame drawn from the empty page across the three.
-    const QImage withOne = picture().copy(inspector.frame);
+    const QImage withOne = picture(inspector.frame);
     focus(shown().front());
     mouse(buttonOutput + QPoint(-110, 350), Button1, true);
     moveMouse(target + QPoint(0, 5));
     mouse(target + QPoint(0, 5), Button1, false);
     const QRect text(field - inspector.frame.topLeft() - QPoint(0, 8),
                      QSize(40, 16)); // where "<Multiple>" begins
-    AWAIT(!looksAlike(picture().copy(inspector.frame).copy(text), withOne.copy(text)));
+    AWAIT(!looksAlike(picture(inspector.frame).copy(text), withOne.copy(text)));
     ASSERT_NO_FATAL_FAILURE(typeDuration({XK_1, XK_period, XK_5}));
     AWAIT(savedDurations() == "1.5 1.5 1.5");
     press({XK_Control_L, XK_z});

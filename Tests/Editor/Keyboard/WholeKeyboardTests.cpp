@@ -26,8 +26,8 @@ TEST_F(WholeEditor, AShortcutIsDraggedFromTheKeystrokesPaletteOntoAPageInEachLay
         AWAIT((moveMouse(keyS - QPoint(5 + ++moves % 2, 0)), !shown(true).empty()));
         hold(XK_Control_L, false);
         const QRect edgeOfPage(shown().front().frame.left() + 220, target.y() + 100, 12, 1);
-        const QImage before = picture().copy(edgeOfPage);
-        AWAIT((moveMouse(target + QPoint(++moves % 2, 0)), picture().copy(edgeOfPage) != before));
+        const QImage before = picture(edgeOfPage);
+        AWAIT((moveMouse(target + QPoint(++moves % 2, 0)), picture(edgeOfPage) != before));
         mouse(target, Button1, false);
         AWAIT(shown(true).empty());
 

@@ -71,9 +71,9 @@ wire runs>text)")
     const Shown output = *std::ranges::find_if(
         windows, [&](const Shown &window) { return titleOf(window).startsWith("Output"); });
     const auto hasBlockEnded = [&] {
-        const QImage before = picture().copy(output.frame);
+        const QImage before = picture(output.frame);
         QThread::msleep(500);
-        return picture().copy(output.frame) == before;
+        return picture(output.frame) == before;
     };
     AWAIT(hasBlockEnded());
     // Here both press the keys of one keyboard. Where two presses meet, one can be lost or change sides.
@@ -105,9 +105,9 @@ wire other>copy)");
 
     hold(XK_8, true);
     AWAIT(textIn(output).endsWith("updown\n"));
-    const QImage before = picture().copy(output.frame);
+    const QImage before = picture(output.frame);
     focusOtherProgram();
     hold(XK_8, false); // which the editor doesn't hear
-    AWAIT(picture().copy(output.frame) != before);
+    AWAIT(picture(output.frame) != before);
     AWAIT(textIn(output).endsWith("updown\nup"));
 }
