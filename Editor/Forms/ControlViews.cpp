@@ -15,6 +15,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
+#include <QMenuBar>
 #include <QPointer>
 #include <QRadioButton>
 #include <QScopedValueRollback>
@@ -121,7 +122,14 @@ public:
         field_->installEventFilter(this);
         connect(field_, &QLineEdit::textEdited, this, &FieldView::typed);
         connect(field_, &QLineEdit::editingFinished, this, [this] {
-            if (!isInMenu_)
+            // What is chosen in a menu may concern the text as it is. The main window may have come to the
+            // front for that too, but only a refused text would be gone by then.
+            const bool isInMenu = (field_->hasFocus() && QApplication::activePopupWidget()) ||
+                                  qobject_cast<QMenuBar *>(QApplication::focusWidget());
+            const bool isRefused = typing() == Typing::Waiting && !writesWhenDone();
+            if (isRefused && QApplication::activeWindow() != window())
+                afterMenu_.request();
+            else if (!isInMenu)
                 finishEditing();
         });
     }
@@ -178,19 +186,7 @@ private:
     /// The text may stand there in another form than in the field that is being edited.
     bool eventFilter(QObject *, QEvent *event) override
     {
-        if (event->type() != QEvent::FocusIn && event->type() != QEvent::FocusOut)
-            return false;
-        // A menu has the focus only on loan. What is chosen there may concern the text as it is, also when
-        // the main window came to the front for it. A refused text can wait for that.
-        const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
-        const bool isRefused = typing() == Typing::Waiting && !writesWhenDone();
-        isInMenu_ =
-            event->type() == QEvent::FocusOut &&
-            (reason == Qt::MenuBarFocusReason || (reason == Qt::ActiveWindowFocusReason && isRefused) ||
-             (reason == Qt::PopupFocusReason && qobject_cast<QMenu *>(QApplication::activePopupWidget())));
-        if (isInMenu_ && reason == Qt::ActiveWindowFocusReason)
-            afterMenu_.request();
-        if (!isTyping_)
+        if ((event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) && !isTyping_)
             showText();
         return false;
     }
@@ -234,12 +230,11 @@ private:
     size_t stepsBefore_ = 0;     ///< of undo
     bool isTyping_ = false;
     bool isTakenIn_ = false; ///< or else refused, or only written when the user is done
-    bool isInMenu_ = false;
     bool isWriting_ = false;
     OnceAFrame afterMenu_{[this] {
         if (QApplication::mouseButtons() || QApplication::activePopupWidget())
             return afterMenu_.request();
-        if (std::exchange(isInMenu_, false))
+        if (!field_->hasFocus())
             finishEditing();
     }};
 };
