@@ -14,7 +14,6 @@ static constexpr auto visibleKey = "KeystrokesPaletteWindowVisible";
 KeyboardController::KeyboardController(QWidget *mainWindow) : ToolWindow(mainWindow)
 {
     setWindowTitle(localized("Keystrokes Palette"));
-    setAttribute(Qt::WA_ShowWithoutActivating); // it has no use for the keyboard
     auto *keys = new KeySourceView;
     Layout::fill(*this, keys);
     // The first time it covers the foot of the page, where there are seldom blocks.

@@ -106,7 +106,6 @@ public:
     explicit OutputWindow(QWidget *mainWindow) : ToolWindow(mainWindow)
     {
         setWindowTitle(localized("Output"));
-        setAttribute(Qt::WA_ShowWithoutActivating);
         Layout::fill(*this, text);
         // At first in the corner where it hides least of a page.
         constexpr int roomForFrameAndStatus = 60;

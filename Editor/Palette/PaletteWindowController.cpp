@@ -80,7 +80,6 @@ PaletteWindowController::PaletteWindowController(QWidget *mainWindow)
 {
     postStartupStep(nullptr, localized("Building Palette window…"));
     setWindowTitle(localized("Palette"));
-    setAttribute(Qt::WA_ShowWithoutActivating);
     popUp_->setAccessibleName(localized("Category"));
     popUp_->setFocusPolicy(Qt::TabFocus);
     for (const auto &content : contents)
