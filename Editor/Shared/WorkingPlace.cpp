@@ -67,6 +67,8 @@ QWidget *WorkingPlace::window() const
 
 bool WorkingPlace::eventFilter(QObject *watched, QEvent *event)
 {
+    if (watched->isWindowType() && return_.isValid())
+        return bringsKey(*watched, *event);
     auto *widget = watched->isWidgetType() ? static_cast<QWidget *>(watched) : nullptr;
     if (!widget)
         return false;
@@ -81,6 +83,19 @@ bool WorkingPlace::eventFilter(QObject *watched, QEvent *event)
         isLent_ |= !windows_.empty() && widget == windows_.front();
     }
     return false;
+}
+
+/// The user sees the place and types on, though the keyboard is still on its way there.
+bool WorkingPlace::bringsKey(const QObject &window, QEvent &event) const
+{
+    const QEvent::Type type = event.type();
+    const bool isKey =
+        type == QEvent::KeyPress || type == QEvent::KeyRelease || type == QEvent::ShortcutOverride;
+    QWindow *place = this->window() ? this->window()->windowHandle() : nullptr;
+    if (!isKey || !place || place == &window || QApplication::activePopupWidget())
+        return false;
+    QCoreApplication::sendEvent(place, &event);
+    return true;
 }
 
 void WorkingPlace::followKeyboard()
@@ -130,10 +145,16 @@ void WorkingPlace::take(QWidget *window)
 
 void WorkingPlace::takeBackSoon()
 {
-    const auto takeBack = [this] {
+    const auto giveUp = [this] {
+        QWidget *active = QApplication::activeWindow();
+        if (active && !dialogAbove(*active))
+            take(active);
+    };
+    const auto takeBack = [=, this] {
         if (QApplication::activePopupWidget()) // whose end comes here too
             return;
         isLent_ = false;
+        return_.startOnce(Platform::now() + secondsToPassItOn, giveUp, Platform::WhileModal::Fire);
         if (QWidget *place = window())
             place->activateWindow();
     };

@@ -26,6 +26,7 @@ private:
     static WorkingPlace &shared();
 
     bool eventFilter(QObject *watched, QEvent *event) override;
+    bool bringsKey(const QObject &window, QEvent &event) const;
     void followKeyboard();
     void followClick(QWidget &clicked);
     void take(QWidget *window);

@@ -79,6 +79,28 @@ TEST_F(ToolWindowKeys, ComeBackFromADialogThoughTheWindowManagerPassesOverToolWi
     EXPECT_TRUE(becomesActive(inspector));
 }
 
+TEST_F(ToolWindowKeys, ReachTheInspectorWhileTheKeyboardIsStillOnItsWayBack)
+{
+    auto &inspector = tool<InfoController>();
+    inspector.activateWindow();
+    ASSERT_TRUE(becomesActive(inspector));
+    QDialog dialog(&inspector);
+    dialog.open();
+    dialog.activateWindow();
+    ASSERT_TRUE(becomesActive(dialog));
+    dialog.reject();
+    window->activateWindow();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == window; }));
+    const size_t count = RootGroup::defaultRootGroup()->children().size();
+    QTest::keyClick(window->windowHandle(), Qt::Key_Delete);
+    EXPECT_EQ(RootGroup::defaultRootGroup()->children().size(), count);
+    EXPECT_TRUE(becomesActive(inspector));
+    window->activateWindow();
+    ASSERT_TRUE(becomesActive(*window));
+    QTest::keyClick(window->windowHandle(), Qt::Key_Delete);
+    EXPECT_EQ(RootGroup::defaultRootGroup()->children().size(), count - 1);
+}
+
 TEST_F(ToolWindowKeys, WorkInHelpAndProfileTooAndCloseThem)
 {
     for (const auto &[command, title] :
