@@ -154,14 +154,15 @@ std::shared_ptr<DeviceType> KnownDevicesController::masterDeviceTypeForDevice(co
 
 void KnownDevicesController::updateDeviceType(VXHIDDevice &device)
 {
+    const auto known = deviceTypeForDevice(device, false, false);
+    const bool isPad = device.padInterface() == PadInterface::Keys;
+    if (known && isPad)
+        learnPadAnew(*known, device);
     // A device whose kind is known in another version goes on being described by that. Types that were
     // imported may list fewer controls than the device has.
-    const auto known = deviceTypeForDevice(device, false, false);
     if (known && known->version() != device.version())
         return known->addWhatIsMissing(*DeviceType::withDevice(device));
-    if (device.padInterface() == PadInterface::Keys)
-        learnPadAnew(device);
-    if (!deviceTypeForDevice(device, masterDeviceTypes_, true) || isCorvaneVirtualDevice(device))
+    if (isPad || !deviceTypeForDevice(device, masterDeviceTypes_, true) || isCorvaneVirtualDevice(device))
         put(DeviceType::withDevice(device), masterDeviceTypes_);
     explicitDeviceTypes_.insert(keyStringForDevice(device, true));
     DeviceTypesController::updateDeviceType(device);
@@ -177,17 +178,15 @@ void KnownDevicesController::updateDeviceType(VXHIDDevice &device)
 }
 
 /// Pads don't say themselves what keys they have, and an older release of the program may not have known it.
-/// Or the type came from a file that numbers the keys otherwise.
-void KnownDevicesController::learnPadAnew(VXHIDDevice &pad)
+/// Or the type came from a file that numbers the keys otherwise, and perhaps from a pad of another version.
+void KnownDevicesController::learnPadAnew(DeviceType &known, VXHIDDevice &pad)
 {
-    const auto learnt = DeviceType::withDevice(pad);
-    put(learnt, masterDeviceTypes_);
-    const auto type = deviceTypeForDevice(pad, deviceTypes_, true);
-    const bool comesWithProgram = deviceTypeForDevice(pad, factoryDeviceTypes_, true) != nullptr;
-    if (!type || comesWithProgram || type->hasOnlyInputsOf(*learnt))
+    const bool comesWithProgram = deviceTypeForDevice(pad, factoryDeviceTypes_, false) != nullptr;
+    if (comesWithProgram || known.hasOnlyInputsOf(*DeviceType::withDevice(pad)))
         return;
-    type->updateFromDevice(pad);
-    post(DeviceTypesControllerTypeListChangedNotification, type.get());
+    known.updateFromDevice(pad);
+    needsToBeWritten_ = true;
+    post(DeviceTypesControllerTypeListChangedNotification, &known);
 }
 
 void KnownDevicesController::useDeviceType(std::shared_ptr<DeviceType> type)

@@ -57,7 +57,7 @@ private:
     void settingChanged(const Setting &) override { invalidate(); }
     bool buildDeviceTypesWithDictionary(const QVariantMap &dictionary);
     void refreshFromFactoryDeviceTypes();
-    void learnPadAnew(VXHIDDevice &pad);
+    void learnPadAnew(DeviceType &known, VXHIDDevice &pad);
 
     DeviceTypeSet masterDeviceTypes_;
     DeviceTypeSet factoryDeviceTypes_;

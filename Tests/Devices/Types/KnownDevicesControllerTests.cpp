@@ -141,8 +141,10 @@ TEST_F(KnownDevicesControllerTest, RemembersDevicesAndWhatTheUserMadeOfThem)
 
 TEST_F(KnownDevicesControllerTest, DescribesADeviceByTheVersionThatIsKnown)
 {
-    const auto known = startWith({{"UserDeviceTypes", QVariantMap{{key_, QVariantList{stored(1)}}}}});
     const auto device = attach();
+    QVariantMap other = DeviceType::withDevice(*device)->dictRepresentation();
+    other[HIDDeviceVersionKey] = 1;
+    const auto known = startWith({{"UserDeviceTypes", QVariantMap{{key_, QVariantList{other}}}}});
     known->updateDeviceType(*device);
     EXPECT_EQ(known->deviceTypeForDevice(*device)->version(), 1);
     EXPECT_FALSE(known->masterDeviceTypeForDevice(*device));
@@ -328,8 +330,10 @@ TEST_F(KnownDevicesControllerTest, LearnsAPadAnewWhoseKeysItHadOtherwise)
     EXPECT_FALSE(typeAfter(before)->elementTypeForUsagePage(9, 75, false));
     EXPECT_TRUE(typeAfter(before)->elementTypeForUsagePage(9, 24, false));
     EXPECT_EQ(typeAfter(before)->product(), "Desk");
-    for (const QVariantMap &stored :
-         {present->dictRepresentation(), renumbered(present->dictRepresentation())}) {
+    const QVariantMap foreign = renumbered(present->dictRepresentation());
+    QVariantMap ofAnotherPad = foreign;
+    ofAnotherPad[HIDDeviceVersionKey] = 0x0200;
+    for (const QVariantMap &stored : {present->dictRepresentation(), foreign, ofAnotherPad}) {
         const auto type = typeAfter(stored);
         for (const auto &element : device->buttons())
             ASSERT_EQ(type->standardElementTypeForCookie(element->cookie())->usage(), element->usage());
