@@ -28,11 +28,12 @@ constexpr qsizetype headerSize = magic.size() + 2 * sizeof(quint32); ///< with t
 
 SwayLayout::SwayLayout(const QByteArray &path, std::function<void()> changed)
     : DesktopLayout(std::move(changed)),
-      socket_(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0)),
+      socket_(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0)),
       notifier_(socket_, QSocketNotifier::Read)
 {
     sockaddr_un address{AF_UNIX, {}};
     std::strncpy(address.sun_path, path.constData(), sizeof(address.sun_path) - 1);
+    // It takes only a few at a time. When the session starts, bars and the like come all at once.
     if (::connect(socket_, reinterpret_cast<sockaddr *>(&address), sizeof(address)) < 0) {
         notifier_.setEnabled(false);
         return;
@@ -53,13 +54,13 @@ void SwayLayout::send(quint32 type, const QByteArray &contents)
     const quint32 numbers[] = {quint32(contents.size()), type};
     const QByteArray message =
         magic.toByteArray() + QByteArray(reinterpret_cast<const char *>(numbers), sizeof(numbers)) + contents;
-    ::send(socket_, message.constData(), size_t(message.size()), MSG_NOSIGNAL);
+    ::send(socket_, message.constData(), size_t(message.size()), MSG_NOSIGNAL | MSG_DONTWAIT);
 }
 
 void SwayLayout::receive()
 {
     char part[0x4000];
-    const ssize_t size = ::recv(socket_, part, sizeof(part), 0);
+    const ssize_t size = ::recv(socket_, part, sizeof(part), MSG_DONTWAIT);
     if (size == 0 || (size < 0 && errno != EAGAIN))
         return notifier_.setEnabled(false);
     received_.append(part, std::max<ssize_t>(0, size));

@@ -104,21 +104,28 @@ namespace
 class SwaySocket
 {
 public:
+    /// Somebody else is there first, and nobody can wait behind that one.
     explicit SwaySocket(const QString &path) : listener_(::socket(AF_UNIX, SOCK_STREAM, 0))
     {
         sockaddr_un address{AF_UNIX, {}};
         path.toUtf8().toStdString().copy(address.sun_path, sizeof(address.sun_path) - 1);
         ::bind(listener_, reinterpret_cast<sockaddr *>(&address), sizeof(address));
-        ::listen(listener_, 1);
+        ::listen(listener_, 0);
+        ::connect(bar_, reinterpret_cast<sockaddr *>(&address), sizeof(address));
         qputenv("SWAYSOCK", path.toUtf8());
     }
     ~SwaySocket()
     {
+        ::close(bar_);
         ::close(client_);
         ::close(listener_);
     }
 
-    void accept() { client_ = ::accept(listener_, nullptr, nullptr); }
+    void accept()
+    {
+        ::close(::accept(listener_, nullptr, nullptr));
+        client_ = ::accept(listener_, nullptr, nullptr);
+    }
 
     void expect(quint32 type, const std::string &contents)
     {
@@ -141,6 +148,7 @@ private:
     }
 
     int listener_;
+    const int bar_ = ::socket(AF_UNIX, SOCK_STREAM, 0);
     int client_ = -1;
 };
 
@@ -160,7 +168,6 @@ TEST_F(DesktopLayoutTest, FollowsOurKeyboardOnSway)
 {
     constexpr quint32 subscribe = 2, getInputs = 100, inputChanged = 0x80000015;
     SwaySocket sway(path("sway"));
-    startLayouts();
     std::thread answers([&] {
         sway.accept();
         sway.expect(subscribe, "[\"input\"]");
@@ -171,6 +178,7 @@ TEST_F(DesktopLayoutTest, FollowsOurKeyboardOnSway)
             sway.send(inputChanged, "{\"change\": \"xkb_layout\"}");
         }
     });
+    startLayouts();
     EXPECT_EQ(nextLayout(), "German (no dead keys)");
     EXPECT_EQ(nextLayout(), "English (US)");
     answers.join();
