@@ -462,16 +462,24 @@ TEST(GantrixHelperTest, TheEditorShowsTheInterfaceWithThePadsKeysWhenItIsPlugged
                            withPadProgramming(startXorg) + R"sh(
 choose_layout us
 export QT_QPA_PLATFORM_PLUGIN_PATH=/bin
+Gantrix --check
+echo "Without a pad that ends with $?."
 EditorPalette >/tmp/palette 2>/tmp/log &
 until [ -s /tmp/palette ]; do usleep 100000; done
 UhidPad &
 until grep -q Mouse /tmp/palette; do usleep 100000; done
 sleep 5
 tail -n 1 /tmp/palette
-Gantrix --check && echo "The editor finds it without delay.")sh");
+Gantrix --check
+echo "With one it ends with $?."
+as_user Gantrix -- --check
+echo "Without the rights to it that ends with $?.")sh");
+    machine.waitForLine("No device that can be programmed is plugged in.");
+    machine.waitForLine("Without a pad that ends with 1.");
     machine.waitForLine("The pad got b5 08 01.");
     EXPECT_EQ(machine.waitForLine("Sources"),
               "Sources: Stick — Halvex (Joystick), *True Pad —  (Consumer Control), True Pad —  (Keyboard), "
               "True Pad —  (Mouse)");
-    machine.waitForLine("The editor finds it without delay.");
+    machine.waitForLine("With one it ends with 0.");
+    machine.waitForLine("Without the rights to it that ends with 0."); // the editor asks for them
 }
