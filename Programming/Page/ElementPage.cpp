@@ -270,7 +270,9 @@ void ElementPage::registerTimingElement(ActionElement &element, Moment firstFire
     PageTimer &entry = timers_[&element];
     entry.fired = fired;
     entry.registration = ++lastTimerRegistration_;
-    entry.isSilent = Pass::current.silencesTimers();
+    // An edit starts no timer that acts, but one that runs goes on as it was.
+    entry.isSilent = Pass::current.silencesTimers() ||
+                     (Pass::current.isSettling() && (entry.isSilent || !entry.timer.isValid()));
     hasSilentTimers_ |= entry.isSilent;
     if (entry.timer.isValid())
         entry.timer.setFireDate(firstFireDate);

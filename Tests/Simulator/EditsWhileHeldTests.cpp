@@ -100,6 +100,10 @@ TEST(EditsWhileHeld, LetGoOfWhatNobodyHoldsAnyMore)
         {"block toggle Toggle Location=\"{4, 0}\"\nblock repeat Auto-Repeater RepeaterValue=1\n"
          "wire one>toggle>repeat>a",
          "set pad 9/1 1 > key A down\ncut 4 0 > key A up\nwait 5"},
+        // A timer that undo starts presses nothing.
+        {"block delay Delay Duration=1 Location=\"{4, 0}\"\nwire one>delay>a",
+         "set pad 9/1 1\nwait 2 > key A down\ncut 4 0 > key A up\nundo\nwait 2\nset pad 9/1 0\n"
+         "set pad 9/1 1\nwait 2 > key A down"},
     };
     for (const auto &each : cases)
         EXPECT_EQ(played(each.blocks, each.script), QString(each.script)) << each.blocks;
