@@ -15,6 +15,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <thread>
 
 using namespace Platform;
@@ -104,6 +105,12 @@ TEST(Threads, ThatReadOtherFilesHaveNoneOfOursOpen)
 
     const auto isOpen = [ours] { return ::fcntl(ours, F_GETFD) >= 0; };
     EXPECT_FALSE(readInTime(isOpen, true));
+    const auto takesSignals = [] {
+        sigset_t blocked;
+        ::pthread_sigmask(SIG_BLOCK, nullptr, &blocked);
+        return !::sigismember(&blocked, SIGTERM);
+    };
+    EXPECT_FALSE(readInTime(takesSignals, true)) << "its handler writes to a pipe of ours";
     bool isOpenInThread = true;
     machine.threads().read("Reader", [&]() -> Threads::Call {
         return [&, isOpenThere = isOpen()] {
