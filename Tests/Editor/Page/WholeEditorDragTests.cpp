@@ -12,6 +12,13 @@ TEST_F(WholeEditorFocus, ADraggedBlockLiesWhereThePageShowedItLastUnlessAnotherW
         const auto output = outputOfDeviceBlock();
         return output && (*output - place).manhattanLength() < 9; // a selected block has a glow
     };
+    // Until the drag has ended no command counts, and the screen may be as it was before.
+    const auto isSavedAt = [&](const QPoint &way) {
+        press({XK_Control_L, XK_s});
+        const auto blocks = storedPages().front()->elements();
+        return blocks.size() == 1 &&
+               (blocks.front()->locationInWorkspace() - QPointF(100, 40) - way).manhattanLength() < 9;
+    };
     press({XK_Control_L, XK_i});
     const QRect inspector = latestOf(2).frame, mainWindow = shown().front().frame;
     const QPoint device = inspector.topLeft() + QPoint(150, 150);
@@ -21,7 +28,7 @@ TEST_F(WholeEditorFocus, ADraggedBlockLiesWhereThePageShowedItLastUnlessAnotherW
         bool isCancelled = false;
     } cases[] = {
         {"the page", start + 2 * step, 2 * step},
-        {"a scroll bar", {mainWindow.right() - 6, start.y() + 100}, step},
+        {"a scroll bar", QPoint(mainWindow.right() - 10, start.y() + 100) - grip, step},
         {"the outline", mainWindow.topLeft() + QPoint(100, 200), step},
         {"nothing", inspector.bottomLeft() + QPoint(50, 60), step},
         {"the inspector", device, {}},
@@ -40,9 +47,8 @@ TEST_F(WholeEditorFocus, ADraggedBlockLiesWhereThePageShowedItLastUnlessAnotherW
             press({XK_Escape});
         mouse(each.place + grip, Button1, false);
         AWAIT(shown(true).empty());
+        AWAIT(isSavedAt(each.way));
         AWAIT(isAt(start + each.way));
-        press({XK_Control_L, XK_s});
-        EXPECT_EQ(storedPages().front()->children().size(), 1u);
         if (!each.way.isNull())
             press({XK_Control_L, XK_z});
         AWAIT(isAt(start));
