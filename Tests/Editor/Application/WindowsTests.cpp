@@ -49,6 +49,18 @@ struct ToolWindowKeys : testing::Test {
             **std::ranges::find_if(children, [](QWidget *each) { return dynamic_cast<Tool *>(each); }));
     }
 
+    /// Above a window that the user works in. It has the keyboard.
+    static std::unique_ptr<QDialog> openDialogOf(QWidget &owner)
+    {
+        owner.activateWindow();
+        EXPECT_TRUE(becomesActive(owner));
+        auto dialog = std::make_unique<QDialog>(&owner);
+        dialog->open();
+        dialog->activateWindow();
+        EXPECT_TRUE(becomesActive(*dialog));
+        return dialog;
+    }
+
     EditorDelegate delegate;
     EditorController *window;
 };
@@ -66,15 +78,10 @@ TEST_F(ToolWindowKeys, LeadIntoTheInspectorAndOutOfIt)
 TEST_F(ToolWindowKeys, ComeBackFromADialogThoughTheWindowManagerPassesOverToolWindows)
 {
     auto &inspector = tool<InfoController>();
-    inspector.activateWindow();
-    ASSERT_TRUE(becomesActive(inspector));
-    QDialog dialog(&inspector);
-    dialog.open();
-    dialog.activateWindow();
-    ASSERT_TRUE(becomesActive(dialog));
+    const auto dialog = openDialogOf(inspector);
     window->activateWindow(); // which takes no key now
-    EXPECT_TRUE(becomesActive(dialog));
-    dialog.reject();
+    EXPECT_TRUE(becomesActive(*dialog));
+    dialog->reject();
     window->activateWindow();
     EXPECT_TRUE(becomesActive(inspector));
 }
@@ -82,13 +89,8 @@ TEST_F(ToolWindowKeys, ComeBackFromADialogThoughTheWindowManagerPassesOverToolWi
 TEST_F(ToolWindowKeys, ReachTheInspectorWhileTheKeyboardIsStillOnItsWayBack)
 {
     auto &inspector = tool<InfoController>();
-    inspector.activateWindow();
-    ASSERT_TRUE(becomesActive(inspector));
-    QDialog dialog(&inspector);
-    dialog.open();
-    dialog.activateWindow();
-    ASSERT_TRUE(becomesActive(dialog));
-    dialog.reject();
+    const auto dialog = openDialogOf(inspector);
+    dialog->reject();
     window->activateWindow();
     ASSERT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == window; }));
     const size_t count = RootGroup::defaultRootGroup()->children().size();
