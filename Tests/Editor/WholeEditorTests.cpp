@@ -207,10 +207,11 @@ TEST_F(WholeEditor, AlsoWithTheThemeOfXfceAndGnomeTabAndReturnLeadThroughADialog
         AWAIT(hasKeyboard(options));
         for (const KeySym key : keys)
             press({key});
-        AWAIT(shown().size() == 2 && shown().back().id != options.id); // asks for the file
-        AWAIT(hasKeyboard(shown().back()));
+        Shown filePanel; // from one look: the options may close between two
+        AWAIT((filePanel = latestOf(2)).id != options.id);
+        AWAIT(hasKeyboard(filePanel));
         press({XK_Escape});
-        AWAIT(shown().size() == 1);
+        AWAIT(hasKeyboard(latestOf(1)));
     }
 }
 
