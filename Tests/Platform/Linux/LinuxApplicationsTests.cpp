@@ -163,8 +163,10 @@ TEST(LinuxPrograms, AreApplicationsFromTheirFirstProcessToTheEndOfTheirLast)
     EXPECT_EQ(applications({splash, program}, {{4, {}}}), "Office 5, program 6, splash 6, Office! 6");
     EXPECT_EQ(applications({program}, {{5, {"Office-Writer"}}, {5, {"Dialog", "", "office-calc"}}}),
               "Office 5, program 6, Calc! 7, Writer! 7");
-    for (const Application &each : running)
+    for (const Application &each : running) {
         EXPECT_EQ(each->run, 4) << qPrintable(each->name);
+        EXPECT_EQ(each->isNamedByWindows, each->activationPolicy == ActivationPolicy::Regular);
+    }
 
     EXPECT_EQ(
         applications({{6, 1, "/opt/one/main.py"}, {7, 1, "/opt/two/main.py"}}, {{6, {"Tk"}}, {7, {"Tk"}}}),
@@ -183,26 +185,43 @@ TEST(LinuxPrograms, GoOnWithWhatAScriptHandsOverTo)
     };
     const LinuxProcess desktop{2, 1, "/bin/desktop", 0, 2};
     const LinuxProcess terminal{3, 2, "/bin/terminal", 0, 2};
+    const LinuxProcess wrapper{4, 2, "/home/run.sh", 0, 2, true};
     const struct {
         const char *name;
         std::vector<std::vector<LinuxProcess>> looks;
-        QStringList running;
+        QStringList running; ///< each with its run
     } cases[] = {
         {"the script becomes the program",
          {{script(5, 5)}, {{5, 1, "/bin/java"}}, {{5, 1, "/bin/java"}}, {}},
-         {"IDE", "IDE java", "IDE java", ""}},
+         {"IDE:5", "IDE:5 java:5", "IDE:5 java:5", ""}},
         {"it starts the program and ends",
          {{script(5, 5), {6, 5, "/bin/java", 0, 5}}, {{6, 5, "/bin/java", 0, 5}}},
-         {"IDE java", "IDE java"}},
+         {"IDE:5 java:5", "IDE:5 java:5"}},
         {"it does so between two looks",
          {{desktop, script(5, 2)}, {desktop, {6, 1, "/bin/java", 0, 2}, {7, 2, "/bin/other", 0, 2}}},
-         {"IDE desktop", "IDE java desktop other"}},
+         {"IDE:5 desktop:2", "IDE:5 java:5 desktop:2 other:7"}},
+        {"one that the desktop doesn't know starts it, and both end",
+         {{desktop, wrapper, script(5, 2)}, {desktop, {6, 1, "/bin/java", 0, 2}}},
+         {"IDE:5 desktop:2 run.sh:4", "IDE:5 java:5 desktop:2"}},
+        {"the desktop takes over what it left",
+         {{desktop, script(5, 5)}, {desktop, {6, 2, "/bin/java", 0, 5}}},
+         {"IDE:5 desktop:2", "IDE:5 java:5 desktop:2"}},
+        {"a copy of it becomes the program",
+         {{script(5, 5), {6, 5, "/opt/ide.sh", 0, 5, true}}, {{6, 1, "/bin/java", 0, 5}}},
+         {"IDE:5", "IDE:5 java:5"}},
+        {"it still runs as another program comes",
+         {{desktop, script(5, 2)}, {desktop, script(5, 2), {6, 1, "/bin/java", 0, 2}}},
+         {"IDE:5 desktop:2", "IDE:5 desktop:2 java:6"}},
+        {"it ends as another program comes",
+         {{desktop, script(5, 5)}, {desktop, {6, 1, "/bin/java", 0, 6}}},
+         {"IDE:5 desktop:2", "desktop:2 java:6"}},
         {"what it starts is another application",
          {{script(5, 5), {6, 5, "/bin/editor", 0, 5}}, {{6, 5, "/bin/editor", 0, 5}}},
-         {"IDE Editor", "Editor"}},
-        {"a terminal starts a program, and is seen as it does so",
-         {{terminal, {5, 3, "/bin/terminal", 0, 5}}, {terminal, {5, 3, "/bin/tool", 0, 5}}},
-         {"Terminal", "Terminal tool"}},
+         {"IDE:5 Editor:6", "Editor:6"}},
+        {"a terminal starts programs, and is seen as it starts the first",
+         {{terminal, {5, 3, "/bin/terminal", 0, 5}},
+          {terminal, {5, 3, "/bin/tool", 0, 5}, {6, 3, "/bin/java", 0, 6}}},
+         {"Terminal:3", "java:6 Terminal:3 tool:5"}},
     };
     for (const auto &each : cases) {
         LinuxPrograms programs({files.path("entries")});
@@ -212,7 +231,7 @@ TEST(LinuxPrograms, GoOnWithWhatAScriptHandsOverTo)
             LinuxPrograms::Windows none;
             QStringList names;
             for (const Application &application : programs.applicationsOf(look, none))
-                names << application->name;
+                names << QString("%1:%2").arg(application->name).arg(application->run);
             running << names.join(' ');
         }
         EXPECT_EQ(running, each.running) << each.name;
