@@ -53,6 +53,23 @@ struct DeviceLights::Device {
         return last == words.rend() ? nullptr : &*last;
     }
 
+    /// Adds a word and answers which one wins its light: the last. So a new word wins, unless it yields to
+    /// blocks that are ON and comes before theirs.
+    Word &winnerWith(Word word, bool yields)
+    {
+        const quint32 light = word.light();
+        words.insert(yields ? firstOfOneThatIsOn(light) : words.end(), word);
+        return *lastWordFor(light);
+    }
+
+    /// A light that stands for several competes with all.
+    std::vector<Word>::iterator firstOfOneThatIsOn(quint32 light)
+    {
+        const bool isForAll = isOfOthers(light);
+        return std::ranges::find_if(
+            words, [&](Word &word) { return (isForAll || word.light() == light) && word.isOfOneThatIsOn(); });
+    }
+
     static void write(VXHIDDevice *device, Word &word, qint32 value)
     {
         if (device && word.light())
@@ -124,26 +141,16 @@ void DeviceLights::set(const DeviceOutputElement &block, qint32 value, quint32 o
     if (!control || !control->deviceAttributes())
         return;
     Device &device = deviceOf(control->deviceAttributes());
-    std::vector<Word> &words = device.words;
     Word word{block.weak_from_this(), control, otherCookie, value,
               block.isIntensity() ? DeviceOutputElement::fullIntensity : 0};
-    const quint32 light = word.light();
-    std::erase_if(words, [&](Word &other) { return other.isOf(block) && other.light() == light; });
-    if (isConcluding_ && !block.isOn()) {
-        const bool isOfOthers = device.isOfOthers(light);
-        words.insert(std::ranges::find_if(words,
-                                          [&](Word &other) {
-                                              return (isOfOthers || other.light() == light) &&
-                                                     other.isOfOneThatIsOn();
-                                          }),
-                     word);
-    } else {
-        words.push_back(word);
-    }
-    Word &last = *device.lastWordFor(light);
-    Device::write(device.attached().get(), last, last.value);
-    if (&last != &words.back())
-        device.restoreUnder(light);
+    std::erase_if(device.words,
+                  [&](Word &other) { return other.isOf(block) && other.light() == word.light(); });
+    // When all settles, OFF is no news.
+    const bool yields = !block.isOn() && std::ranges::count(settling_, ::shared(&block));
+    Word &winner = device.winnerWith(word, yields);
+    Device::write(device.attached().get(), winner, winner.value);
+    if (&winner != &device.words.back())
+        device.restoreUnder(winner.light());
 }
 
 void DeviceLights::setWhenSettled(const std::shared_ptr<DeviceOutputElement> &block)
@@ -157,12 +164,10 @@ void DeviceLights::setWhenSettled(const std::shared_ptr<DeviceOutputElement> &bl
 
 void DeviceLights::conclude()
 {
-    auto blocks = std::exchange(settling_, {});
-    std::ranges::stable_partition(blocks, std::not_fn(&DeviceOutputElement::isOn));
-    isConcluding_ = true;
-    for (const auto &block : blocks)
+    std::ranges::stable_partition(settling_, std::not_fn(&DeviceOutputElement::isOn));
+    for (const auto &block : settling_)
         block->performAction();
-    isConcluding_ = false;
+    settling_.clear();
 }
 
 void DeviceLights::forget(const DeviceOutputElement &block)

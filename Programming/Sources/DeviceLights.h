@@ -35,6 +35,5 @@ private:
 
     std::vector<Device> devices_;
     std::vector<std::shared_ptr<DeviceOutputElement>> settling_;
-    bool isConcluding_ = false;
     Platform::Observations observations_;
 };
