@@ -50,8 +50,12 @@ private:
         LinuxProcess process;
         QString application; ///< the program of the one that it belongs to until it ends
     };
-    /// What the user started when this process runs.
+    /// What the user started when this process runs: its own program if the desktop knows that, else what it
+    /// belonged to at the last look, or what the script belongs to that has started it since.
     QString startedProgram(const LinuxProcess &process, const std::vector<LinuxProcess> &processes);
+    /// Empty when no script of an application has started it.
+    QString applicationOfItsScript(const LinuxProcess &process,
+                                   const std::vector<LinuxProcess> &processes) const;
     Application keep(const Key &key, const std::function<RunningApplication()> &make);
 
     DesktopEntries entries_;
