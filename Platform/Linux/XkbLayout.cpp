@@ -108,17 +108,20 @@ public:
     }
 
 private:
-    /// The modifiers of the key that gives a third character to the others.
+    /// The modifiers of the key that gives a third character to the others: the right Alt key, if it is one.
     quint32 findLevelThree()
     {
+        constexpr quint16 rightAlt = 0x3D;
+        quint32 modifiers = 0;
         for (quint16 keyCode = 0; keyCode < Data::keyCodes; ++keyCode) {
             const quint32 key = keyOf(keyCode);
-            if (key && keymap_.symbol(key, 0) == XKB_KEY_ISO_Level3_Shift) {
+            if (key && keymap_.symbol(key, 0) == XKB_KEY_ISO_Level3_Shift &&
+                (!modifiers || keyCode == rightAlt)) {
                 data_.optionKey = keyCode;
-                return keymap_.modifiersOfKey(key);
+                modifiers = keymap_.modifiersOfKey(key);
             }
         }
-        return 0;
+        return modifiers;
     }
 
     quint8 tableFor(quint32 modifiers)

@@ -1,5 +1,6 @@
 #include "Platform/Linux/LinuxKeyboardLayouts.h"
 
+#include "Platform/Linux/XkbLayout.h"
 #include "Support/XServer.h"
 
 #include <gtest/gtest.h>
@@ -25,4 +26,13 @@ TEST(LinuxKeyboardLayouts, TellWhatProgramsMakeOfAKeyWithCapsLock)
     EXPECT_EQ(text(lock | shift, two), "2");
     EXPECT_EQ(text(lock, a), "A");
     EXPECT_EQ(text(lock | shift, a), "a");
+}
+
+TEST(LinuxKeyboardLayouts, ChooseThirdCharactersWithAltGrAlsoWhereAnotherKeyDoesTheSame)
+{
+    constexpr quint16 capsLock = 0x39, rightAlt = 0x3D;
+    const std::pair<const char *, quint16> cases[] = {
+        {"", rightAlt}, {"lv3:caps_switch", rightAlt}, {"lv3:caps_switch,lv3:ralt_alt", capsLock}};
+    for (const auto &[options, key] : cases)
+        EXPECT_EQ(layoutWithNames({"de", "", options})->optionKey, key) << options;
 }
