@@ -269,6 +269,9 @@ Control missingCharacters(const char *property)
         for (const char32_t character : missing.toUcs4())
             characters << visible(character);
         characters.removeDuplicates();
+        constexpr qsizetype most = 40; // a text in another script would fill the panel
+        if (characters.size() > most)
+            characters = characters.first(most) << "…";
         return characters.isEmpty() ? QString()
                                     : localized("Your keyboard layout can't type: %@", characters.join(' '));
     };

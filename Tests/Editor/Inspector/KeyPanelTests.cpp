@@ -189,6 +189,13 @@ TEST_F(KeyPanels, ATextTellsWhatTheKeyboardLayoutCannotType)
     testMachine().keyboardLayouts().choose(SimulatedKeyboardLayouts::usWithDeadKeys());
     settle();
     EXPECT_EQ(warnings(), "U+00A0 \U0001F600.ß.");
+
+    QString chinese;
+    for (char16_t character = 0x4E00; character < 0x4E00 + 500; ++character)
+        chinese += character;
+    text.doChange("True Text", chinese);
+    settle();
+    EXPECT_LT(warnings().size(), 200U) << "the other text has to stay in sight";
 }
 
 TEST_F(KeyPanels, ACapturedKeyActsOnNoWindowThoughItArrivesThereLater)
