@@ -32,8 +32,9 @@ DeviceCoordinator::deviceCoordinatorWithDevice(const std::shared_ptr<VXHIDDevice
         return nullptr;
     KnownDevicesController &knownDevices = KnownDevicesController::sharedController();
     const auto deviceType = knownDevices.deviceTypeForDevice(*device);
-    // A virtual device may have other controls each time it comes.
-    const bool isUnknown = !deviceType || deviceType->maxCookie() == 0 || isCorvaneVirtualDevice(*device);
+    // A virtual device may have other controls each time it comes, and a pad may be known wrongly.
+    const bool isUnknown = !deviceType || deviceType->maxCookie() == 0 || isCorvaneVirtualDevice(*device) ||
+                           device->padInterface() == PadInterface::Keys;
     if (isUnknown)
         device->elements();
     if (isUnknown || Peribus::createElements)

@@ -2,6 +2,7 @@
 
 #include "Devices/Controls/HIDElementValue.h"
 #include "Devices/DeviceProgramming.h"
+#include "Devices/Types/KnownDevicesController.h"
 #include "Peribus/Peribus.h"
 #include "Support/TestMachine.h"
 
@@ -212,6 +213,18 @@ TEST_F(DeviceCoordinatorTest, TellsTheHalvesOfADeviceApart)
     EXPECT_THAT(valuesAfter(5, 3), ElementsAre(1, 3, 3));
     EXPECT_THAT(valuesAfter(0, 4), ElementsAre(4, 3, 4));
     EXPECT_FALSE(source->coordinator()->addElementNotification(listener("none"), 22));
+}
+
+TEST_F(DeviceCoordinatorTest, LearnsAPadAnewAlsoWhereOnlyKnownControlsAreAskedFor)
+{
+    Peribus::createElements = false;
+    KnownDevicesController &known = KnownDevicesController::sharedController();
+    SimulatedHID ofNoModel(testMachine(), HIDModels::truePad(1074)), pad(testMachine(), HIDModels::truePad());
+    QVariantMap before = DeviceType::withDevice(*Sources::attach(ofNoModel)->device())->dictRepresentation();
+    before.insert(HIDDeviceProductIDKey, 1029);
+    known.useDeviceType(DeviceType::withDictionary(before, 450));
+    const auto source = Sources::attach(pad, 0x0120'0000);
+    EXPECT_TRUE(known.deviceTypeForDevice(*source->device())->elementTypeForUsagePage(9, 24, false));
 }
 
 } // namespace
