@@ -20,9 +20,9 @@ extern const Platform::NotificationName ActionElementLocationChanged;
 /// and says what it does when values arrive (`updateOutputValue`, `performAction`). Its title lines are its
 /// name, unless `updateImageBuilder` has others. Arithmetic/AbsoluteValueElement.cpp is a whole block.
 ///
-/// Values also arrive without an event, as when a page wakes while a key is held. So a block with memory, one
-/// that flips, counts or draws, asks `wasTurnedOn` or `eventBrought` first. Its `rest` is `Resting`.
-/// Logic/ToggleElement.cpp has two.
+/// Values also arrive without an event, as when a page wakes while a key is held. So a block that flips,
+/// counts or draws asks `wasTurnedOn` or `eventBrought` first. If its output stays when the key is let go,
+/// its `rest` is `Resting`. Logic/ToggleElement.cpp has two.
 class ActionElement : public CorvaneElement
 {
 public:
@@ -72,8 +72,8 @@ public:
     /// control behind it has gone: with its device, or with a wire that was cut.
     virtual void letGo() {}
     void forgiveMissedOff() { pair_ = pair_ == Pair::OffMissed ? Pair::Closed : pair_; }
-    /// Whether the output would be the same if no control were down and no device away. A block with memory
-    /// is `Resting` whatever its inputs are.
+    /// Whether the output would be the same if no control were down and no device away. A block whose output
+    /// stays when the key is let go is `Resting`, whatever its inputs are.
     enum class Rest {
         WithItsInputs,
         Resting,
@@ -81,7 +81,7 @@ public:
         Outdated ///< its device is away, and it keeps what that last said
     };
     virtual Rest rest() const;
-    /// Gives the output its first value, without acting.
+    /// Gives the output its first value, without acting, and forgets what was counted.
     virtual void determineInitialValue() { updateOutputValue(false, true); }
     /// Sent to every block of a page before the first is given its initial value.
     virtual void updateWithInitialValue() {}

@@ -109,6 +109,12 @@ public:
         return state_ != State::Timing && turnOnFor(clickInterval_, actionsEnabled);
     }
 
+    void determineInitialValue() override
+    {
+        count_ = 0;
+        OneShotElement::determineInitialValue();
+    }
+
     QStringList settingsLines() const override
     {
         static constexpr KnownText modes[] = {"Turn output OFF: Immediately after it turns on",

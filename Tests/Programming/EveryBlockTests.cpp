@@ -207,22 +207,20 @@ TEST(EveryBlock, KeepsWhatANewerReleaseStored)
     }
 }
 
+using Past = std::function<void(const Programming &)>;
+
 /// What the block puts out before and after a press that reaches one of its inputs.
-QList<qint32> outputsAroundPress(const ElementClass &blockClass, const InputConnection &input,
-                                 bool wasPressedWhileThePageRested)
+QList<qint32> outputsAroundPress(const QVariantMap &dictionary, const InputConnection &input,
+                                 const Past &past)
 {
     const QString source = input.type() == ConnectionType::Binary ? "key" : "number";
     const Programming programming(
         {{"key", "TestSource"},
          {"number", "IntegerConstant", {{"OnValue", 3}}},
-         {"block", blockClass.type, newBlock(blockClass)}},
+         {"block", dictionary["Type"].toString(), dictionary}},
         {"key>number", source + ">block:" + QString::number(input.identifier() & 0x7F)});
+    past(programming);
     srandom(1);
-    if (wasPressedWhileThePageRested) {
-        programming.settle("key", 1);
-        programming.settle("key", 0);
-    }
-    testMachine().advance(5); // timers that this started end
     QList<qint32> values;
     for (const qint32 pressed : {0, 1}) {
         if (pressed)
@@ -232,16 +230,41 @@ QList<qint32> outputsAroundPress(const ElementClass &blockClass, const InputConn
     return values;
 }
 
+void expectNoTraceOf(const Past &past)
+{
+    for (const ElementClass *blockClass : blockClasses())
+        for (const int initialValue : {0, 1}) { // a counter at its limit counts one way only
+            QVariantMap dictionary = newBlock(*blockClass);
+            dictionary.insert("InitialValue", initialValue);
+            const auto block = ActionElement::actionElementWithDictionary(dictionary);
+            for (const auto &input : block->connections().inputs())
+                EXPECT_EQ(outputsAroundPress(dictionary, *input, past),
+                          outputsAroundPress(dictionary, *input, [](const Programming &) {}))
+                    << blockClass->name << " from " << initialValue << ", input "
+                    << (input->identifier() & 0x7F);
+        }
+}
+
 /// Fails for a block that flips, counts or draws without an event.
 TEST(EveryBlock, KeepsNoTraceOfAPressWhileItsPageRested)
 {
-    for (const ElementClass *blockClass : blockClasses()) {
-        const auto block = ActionElement::actionElementWithDictionary(newBlock(*blockClass));
-        for (const auto &input : block->connections().inputs())
-            EXPECT_EQ(outputsAroundPress(*blockClass, *input, true),
-                      outputsAroundPress(*blockClass, *input, false))
-                << blockClass->name << ", input " << (input->identifier() & 0x7F);
-    }
+    expectNoTraceOf([](const Programming &programming) {
+        programming.settle("key", 1);
+        programming.settle("key", 0);
+        testMachine().advance(5); // timers that this started end
+    });
+}
+
+/// Fails for a block whose `determineInitialValue` doesn't forget what was counted.
+TEST(EveryBlock, KeepsNoTraceOfAPressBeforeItsPageWasReset)
+{
+    expectNoTraceOf([](const Programming &programming) {
+        if (programming.block("block").elementPlistType() == "BooleanGroup")
+            return; // only another of its group turns it OFF
+        programming.send("key", 1);
+        programming.send("key", 0);
+        programming.page().resetChildValues();
+    });
 }
 
 TEST(EveryBlock, LogsAnEditOfAPropertyThatItDoesNotHave)
