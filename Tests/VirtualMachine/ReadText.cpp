@@ -1,4 +1,5 @@
-// Has a window with the keyboard, and tells each line that is typed there, and where the pointer goes.
+// Has a window with the keyboard, and tells each line that is typed there, where the pointer goes, and which
+// buttons are pressed. A turn of the wheel is one, too.
 
 #include <xkbcommon/xkbcommon-compose.h>
 
@@ -20,7 +21,7 @@ int main()
 
     const Window window =
         ::XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 10000, 10000, 0, 0, 0);
-    ::XSelectInput(display, window, KeyPressMask | PointerMotionMask | StructureNotifyMask);
+    ::XSelectInput(display, window, KeyPressMask | ButtonPressMask | PointerMotionMask | StructureNotifyMask);
     ::XMapWindow(display, window);
 
     std::string line;
@@ -32,6 +33,9 @@ int main()
             ::XRefreshKeyboardMapping(&event.xmapping);
         } else if (event.type == MotionNotify) {
             std::printf("Pointer at %d, %d\n", event.xmotion.x, event.xmotion.y);
+            std::fflush(stdout);
+        } else if (event.type == ButtonPress) {
+            std::printf("Button %u\n", event.xbutton.button);
             std::fflush(stdout);
         } else if (event.type == KeyPress) {
             KeySym symbol = NoSymbol;

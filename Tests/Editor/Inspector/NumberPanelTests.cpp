@@ -363,6 +363,10 @@ TEST_F(NumberPanels, GroupsAreMadeRenamedJoinedAndRemoved)
     EXPECT_EQ(rows(), QStringList({"xLayers — 2 members*", "-Modes — 1 member"}));
     clickBox(list("Groups"), 1);
     EXPECT_EQ(rows().last(), "xModes — 2 members*");
+    clickBox(list("Groups"), 1);
+    EXPECT_EQ(rows().last(), " Modes — 0 members*");
+    undoAndShow();
+    EXPECT_EQ(rows().last(), "xModes — 2 members*");
     click("Remove");
     EXPECT_EQ(rows(), QStringList{"xLayers — 2 members"});
     undoAndShow();
