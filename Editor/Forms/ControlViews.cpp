@@ -196,38 +196,33 @@ private:
         const auto undoManager = CorvaneUndoManager::currentUndoManager();
         if (!std::exchange(isTyping_, true)) {
             before_ = controller_.subject().valuesOfEach(control_.onlyFor);
-            written_.clear();
+            changes_.assign(before_.size(), {});
             stepsBefore_ = undoManager->stepCount();
         }
         field_->setPlaceholderText(localized(control_.placeholder));
         const QVariant value = valueOf(text);
         isTakenIn_ = value.isValid();
-        auto before = before_.cbegin();
-        const auto change = [&](const Values &own) {
-            const Values &original = *before++;
+        std::vector<Values> own = controller_.subject().valuesOfEach(control_.onlyFor);
+        for (size_t i = 0; i < own.size(); ++i) {
             // Nothing stays of what the text's beginning has changed: its end may be refused, or change less.
-            Values changes;
-            for (const QString &property : written_)
-                changes[property] = original[property];
-            if (value.isValid()) {
-                Values unwritten = own;
-                unwritten.insert(changes);
-                changes.insert(changesFor(value, unwritten));
+            for (auto [property, changed] : changes_[i].asKeyValueRange())
+                changed = before_[i].value(property);
+            if (isTakenIn_) {
+                own[i].insert(changes_[i]);
+                changes_[i].insert(changesFor(value, own[i]));
             }
-            written_ = changes.keys();
-            return changes;
-        };
+        }
         const QScopedValueRollback writing(isWriting_, true);
-        controller_.write(change, this, control_.onlyFor);
+        controller_.write(changes_, this, control_.onlyFor);
         if (!isTakenIn_ && !controller_.elements().empty() &&
             controller_.subject().valuesOfEach(control_.onlyFor) == before_)
             undoManager->forgetStepAfter(stepsBefore_);
     }
 
     QVariant value_;
-    std::vector<Values> before_; ///< the typing, in each of the objects
-    QStringList written_;        ///< the properties that it has changed since
-    size_t stepsBefore_ = 0;     ///< of undo
+    std::vector<Values> before_;  ///< the typing, in each of the objects
+    std::vector<Values> changes_; ///< what it has changed in each since
+    size_t stepsBefore_ = 0;      ///< of undo
     bool isTyping_ = false;
     bool isTakenIn_ = false; ///< or else refused, or only written when the user is done
     bool isWriting_ = false;

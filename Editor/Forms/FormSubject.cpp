@@ -9,20 +9,8 @@ using Forms::Values;
 namespace
 {
 
-bool isOfClass(const CorvaneElement &element, const char *className)
-{
-    return !className || element.isKindOf(*classNamed(className));
-}
-
 /// Also of values that no property list can hold.
 bool isSame(const QVariant &a, const QVariant &b) { return a == b || areEqual(a, b); }
-
-Values valuesOf(const CorvaneElement &element)
-{
-    Values values;
-    element.addPropertiesToDictionary(values);
-    return values;
-}
 
 } // namespace
 
@@ -44,46 +32,58 @@ SelectedObjects::SelectedObjects(Selection::Elements elements) : elements_(std::
     }
 }
 
+/// All of them where no class is named.
+Selection::Elements SelectedObjects::ofClass(const char *className) const
+{
+    Selection::Elements found;
+    for (const auto &element : elements_)
+        if (!className || element->isKindOf(*classNamed(className)))
+            found.push_back(element);
+    return found;
+}
+
 Values SelectedObjects::values(const char *onlyFor) const
 {
-    std::vector<std::shared_ptr<Object>> objects;
-    for (const auto &element : elements_)
-        if (isOfClass(*element, onlyFor))
-            objects.push_back(element);
-    return objects.empty() ? Values() : PropertyHolder::commonPropertiesOfObjects(objects);
+    const Selection::Elements elements = ofClass(onlyFor);
+    return elements.empty() ? Values()
+                            : PropertyHolder::commonPropertiesOfObjects({elements.begin(), elements.end()});
 }
 
 std::vector<Values> SelectedObjects::valuesOfEach(const char *onlyFor) const
 {
     std::vector<Values> all;
-    for (const auto &element : elements_)
-        if (isOfClass(*element, onlyFor))
-            all.push_back(valuesOf(*element));
+    for (const auto &element : ofClass(onlyFor))
+        element->addPropertiesToDictionary(all.emplace_back());
     return all;
 }
 
-void SelectedObjects::write(const Change &change, const void *run, const char *onlyFor)
+void SelectedObjects::write(const std::vector<Values> &changes, const void *run, const char *onlyFor)
 {
-    const auto changeOne = [&](CorvaneElement &element) {
-        const Values changes = isOfClass(element, onlyFor) ? change(valuesOf(element)) : Values();
-        if (changes.size() == 1)
-            element.doChange(changes.firstKey(), changes.first());
-        else if (!changes.isEmpty())
-            element.restoreProperties(changes);
+    const Selection::Elements elements = ofClass(onlyFor);
+    const auto changeAll = [&] {
+        for (size_t i = 0; i < elements.size(); ++i)
+            if (changes[i].size() == 1)
+                elements[i]->doChange(changes[i].firstKey(), changes[i].first());
+            else if (!changes[i].isEmpty())
+                elements[i]->restoreProperties(changes[i]);
     };
-    edit(changeOne, run);
+    carryOut(changeAll, run);
 }
 
 void SelectedObjects::edit(const std::function<void(CorvaneElement &)> &change, const void *run)
 {
-    // This edit must not join what was done to the object on its page.
-    if (!std::exchange(hasWritten_, true))
-        UndoStep::begin();
-
     const auto changeAll = [&] {
         for (const auto &element : elements_)
             change(*element);
     };
+    carryOut(changeAll, run);
+}
+
+void SelectedObjects::carryOut(const std::function<void()> &changeAll, const void *run)
+{
+    // This edit must not join what was done to the object on its page.
+    if (!std::exchange(hasWritten_, true))
+        UndoStep::begin();
     elements_.size() > 1 ? CorvaneUndoManager::currentUndoManager()->editSeveral(changeAll, run)
                          : changeAll();
 }
@@ -95,9 +95,9 @@ Values Draft::values(const char *) const
     return values;
 }
 
-void Draft::write(const Change &change, const void *, const char *)
+void Draft::write(const std::vector<Values> &changes, const void *, const char *)
 {
-    changes_.insert(change(values()));
+    changes_.insert(changes.front());
     dropWhatEqualsOriginal();
 }
 

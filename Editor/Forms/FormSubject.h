@@ -8,17 +8,16 @@ class FormSubject
 {
 public:
     using Values = Forms::Values;
-    /// The properties to change in an object that has these values.
-    using Change = std::function<Values(const Values &own)>;
 
     virtual ~FormSubject() = default;
 
     /// What its objects have in common; with a class, those of that class.
     virtual Values values(const char *onlyFor = nullptr) const = 0;
     virtual std::vector<Values> valuesOfEach(const char *onlyFor = nullptr) const = 0;
-    /// A user's edit. Those in a row that name the same `run` belong together, as the keys typed into a
-    /// field.
-    virtual void write(const Change &change, const void *run = nullptr, const char *onlyFor = nullptr) = 0;
+    /// A user's edit: what changes in each of the objects, in the order of `valuesOfEach`. Those in a row
+    /// that name the same `run` belong together, as the keys typed into a field.
+    virtual void write(const std::vector<Values> &changes, const void *run = nullptr,
+                       const char *onlyFor = nullptr) = 0;
 
     /// Set by the form that shows it.
     std::function<void()> changed;
@@ -36,12 +35,15 @@ public:
     const Selection::Elements &elements() const { return elements_; }
     Values values(const char *onlyFor) const override;
     std::vector<Values> valuesOfEach(const char *onlyFor) const override;
-    void write(const Change &change, const void *run, const char *onlyFor) override;
+    void write(const std::vector<Values> &changes, const void *run, const char *onlyFor) override;
     /// An edit that is more than new values. Edits of one object in a row are one undo step; those of several
     /// only within a run.
     void edit(const std::function<void(CorvaneElement &)> &change, const void *run);
 
 private:
+    Selection::Elements ofClass(const char *className) const;
+    void carryOut(const std::function<void()> &changeAll, const void *run);
+
     const Selection::Elements elements_;
     bool hasWritten_ = false;
     Platform::Observations observations_;
@@ -55,7 +57,8 @@ public:
 
     Values values(const char *onlyFor = nullptr) const override;
     std::vector<Values> valuesOfEach(const char *) const override { return {values()}; }
-    void write(const Change &change, const void *run = nullptr, const char *onlyFor = nullptr) override;
+    void write(const std::vector<Values> &changes, const void *run = nullptr,
+               const char *onlyFor = nullptr) override;
 
     /// The properties that differ from the original's.
     const Values &changes() const { return changes_; }

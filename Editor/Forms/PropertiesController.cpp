@@ -176,12 +176,21 @@ void PropertiesController::showTabOf(const ControlView &view)
 
 // Reading and writing
 
-void PropertiesController::write(const FormSubject::Change &change, const ControlView *run,
+void PropertiesController::write(const std::vector<Values> &changes, const ControlView *run,
                                  const char *onlyFor)
 {
     const QScopedValueRollback writing(localChange_, true);
-    subject_->write(change, run, onlyFor);
+    subject_->write(changes, run, onlyFor);
     updateViews();
+}
+
+void PropertiesController::write(const std::function<Values(const Values &own)> &change,
+                                 const ControlView *run, const char *onlyFor)
+{
+    std::vector<Values> changes;
+    for (const Values &own : subject_->valuesOfEach(onlyFor))
+        changes.push_back(change(own));
+    write(changes, run, onlyFor);
 }
 
 void PropertiesController::edit(const std::function<void(CorvaneElement &)> &change, const ControlView *run)

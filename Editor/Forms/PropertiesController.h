@@ -96,8 +96,11 @@ public:
     /// A user's edit. Edits of one object in a row are one undo step; those of several only when they name
     /// the same view, in which the user is still typing or dragging. Within an `UndoStep` it stands by
     /// itself.
-    void write(const FormSubject::Change &change, const ControlView *run = nullptr,
+    void write(const std::vector<Forms::Values> &changes, const ControlView *run = nullptr,
                const char *onlyFor = nullptr);
+    /// The same for what follows from the values that an object has.
+    void write(const std::function<Forms::Values(const Forms::Values &own)> &change,
+               const ControlView *run = nullptr, const char *onlyFor = nullptr);
     /// The same for what is more than new values, and so not for drafts.
     void edit(const std::function<void(CorvaneElement &)> &change, const ControlView *run = nullptr);
     /// The form shows these in place of the subject's values, or beside them, from the end of this turn on:

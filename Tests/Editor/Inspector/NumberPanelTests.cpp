@@ -216,6 +216,23 @@ TEST_F(NumberPanels, WhatIsTypedIntoACalibrationStandsAndItsNeighboursMakeRoom)
     drag(2, 50); // leaves the keyboard in the field
     QTest::keyClick(&control<QLineEdit>("Highest Input"), '0');
     expect(-127, 50, 900);
+
+    type(control<QLineEdit>("Highest Input"), "60");
+    click("Use a Center Position"); // so does this
+    type(control<QLineEdit>("Highest Input"), "20");
+    expect(-127, 50, 20);
+}
+
+TEST_F(NumberPanels, TheBeginningOfANumberPushesNothingAsideForGoodInAnyCalibration)
+{
+    const Items both{make("AxisCalibElement", {{"LowerInputLimit", 30}}),
+                     make("AxisCalibElement", {{"LowerInputLimit", 60}, {"CenterValue", 90}})};
+    select(both);
+    for (const QChar digit : QString("200"))
+        QTest::keyClick(&control<QLineEdit>("Highest Input"), digit.toLatin1());
+    EXPECT_EQ(valuesOf(both[0])["LowerInputLimit"], 30);
+    EXPECT_EQ(valuesOf(both[1])["LowerInputLimit"], 60);
+    EXPECT_EQ(valuesOf(both[1])["CenterValue"], 90);
 }
 
 TEST_F(NumberPanels, TheWizardMeasuresAMovingAxisAsOneStep)
