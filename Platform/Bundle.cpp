@@ -1,7 +1,5 @@
 #include "Platform/Bundle.h"
 
-#include "Platform/Words.h"
-
 #include <QDir>
 #include <QLocale>
 #include <QTranslator>
@@ -67,7 +65,7 @@ QString resource(const QString &name)
 QString localized(const QString &english)
 {
     const QString translation = currentTranslator()->translate(context, english.toUtf8());
-    return inOwnWords(translation.isEmpty() ? english : translation);
+    return translation.isEmpty() ? english : translation;
 }
 
 void setTranslations(const QString &folder, const QLocale &user) { currentTranslator() = load(folder, user); }

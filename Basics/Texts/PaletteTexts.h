@@ -24,13 +24,10 @@ inline constexpr NumberedText paletteTexts[] = {
          "Gantrix",
          "The Accumulator building block keeps a running total of the input values that it receives.  Its "
          "output remains at \"0\" while its \"RESET\" input is ON.")},
-    {13, QT_TRANSLATE_NOOP("Gantrix", "Runs an AppleScript")},
-    {14, QT_TRANSLATE_NOOP("Gantrix", "AppleScript")},
-    {15,
-     QT_TRANSLATE_NOOP(
-         "Gantrix",
-         "The AppleScript building block runs an AppleScript when its input turns ON.  Its output turns ON "
-         "after the script has completed.")},
+    {13, QT_TRANSLATE_NOOP("Gantrix", "Runs a script")},
+    {14, QT_TRANSLATE_NOOP("Gantrix", "Script")},
+    {15, QT_TRANSLATE_NOOP("Gantrix", "The Script building block runs a script when its input turns ON.  Its "
+                                      "output turns ON after the script has completed.")},
     {16, QT_TRANSLATE_NOOP("Gantrix", "Indicates whether an application is running")},
     {17, QT_TRANSLATE_NOOP("Gantrix", "Application")},
     {18, QT_TRANSLATE_NOOP(
@@ -87,13 +84,12 @@ inline constexpr NumberedText paletteTexts[] = {
          "Gantrix",
          "The LED Intensity building block sets the brightness of the LEDs in the body of the SteelSeries "
          "World of Warcraft MMO Gaming Mouse.")},
-    {34, QT_TRANSLATE_NOOP("Gantrix", "Runs an AppleScript, Interprets the result as ON/OFF")},
-    {35, QT_TRANSLATE_NOOP("Gantrix", "AppleScript (ON/OFF)")},
+    {34, QT_TRANSLATE_NOOP("Gantrix", "Runs a script, Interprets the result as ON/OFF")},
+    {35, QT_TRANSLATE_NOOP("Gantrix", "Script (ON/OFF)")},
     {36,
      QT_TRANSLATE_NOOP(
-         "Gantrix",
-         "The AppleScript (ON/OFF) building block runs an AppleScript when its input turns ON.  Its output "
-         "turns ON only if the script returns a non-zero numeric value.")},
+         "Gantrix", "The Script (ON/OFF) building block runs a script when its input turns ON.  Its output "
+                    "turns ON only if the script prints true, or a number other than 0, as its last line.")},
     {37, QT_TRANSLATE_NOOP("Gantrix", "Allows or prevents ON/OFF values from passing")},
     {38, QT_TRANSLATE_NOOP("Gantrix", "ON/OFF Gate")},
     {39,
@@ -217,26 +213,23 @@ inline constexpr NumberedText paletteTexts[] = {
     {79, QT_TRANSLATE_NOOP("Gantrix", "Custom Interface")},
     {80, QT_TRANSLATE_NOOP("Gantrix", "Unavailable")},
     {81, QT_TRANSLATE_NOOP("Gantrix", "S/N: %@")},
-    {82, QT_TRANSLATE_NOOP("Gantrix", "Opens a Finder item")},
-    {83, QT_TRANSLATE_NOOP("Gantrix", "Finder Item")},
-    {84, QT_TRANSLATE_NOOP(
-             "Gantrix",
-             "The Finder building block opens an item in the Finder using the default application or a "
-             "user-selected application.")},
+    {82, QT_TRANSLATE_NOOP("Gantrix", "Opens a file or folder")},
+    {83, QT_TRANSLATE_NOOP("Gantrix", "File or Folder")},
+    {84, QT_TRANSLATE_NOOP("Gantrix", "The File or Folder building block opens a file or folder using the "
+                                      "default application or a user-selected application.")},
     {85, QT_TRANSLATE_NOOP("Gantrix", "%@ (default)")},
     {86,
      QT_TRANSLATE_NOOP(
          "Gantrix",
          "The Hatswitch building block responds to a hatswitch control.  It can be configured to depend on "
          "the values of Modifier building blocks.")},
-    {87, QT_TRANSLATE_NOOP("Gantrix", "Runs an AppleScript, Interprets the result as a number")},
-    {88, QT_TRANSLATE_NOOP("Gantrix", "AppleScript (Number)")},
+    {87, QT_TRANSLATE_NOOP("Gantrix", "Runs a script, Interprets the result as a number")},
+    {88, QT_TRANSLATE_NOOP("Gantrix", "Script (Number)")},
     {89,
      QT_TRANSLATE_NOOP(
          "Gantrix",
-         "The AppleScript (Number) building block runs an AppleScript when its input turns ON.  After the "
-         "script "
-         "completes, the output will be set to the value returned by the script if the value is a number.")},
+         "The Script (Number) building block runs a script when its input turns ON.  After the script "
+         "completes, the output will be set to the last line that the script prints if that is a number.")},
     {90, QT_TRANSLATE_NOOP("Gantrix", "Indicates the amount a number changes")},
     {91, QT_TRANSLATE_NOOP("Gantrix", "Delta (Number)")},
     {92,

@@ -117,8 +117,8 @@ inline constexpr NumberedText stringTexts[] = {
     {106, QT_TRANSLATE_NOOP("Gantrix", "option")},
     {107, QT_TRANSLATE_NOOP("Gantrix", "command")},
     // Driver alerts and the driver request
-    {108, QT_TRANSLATE_NOOP("Gantrix", "Open System Preferences")},
-    {109, QT_TRANSLATE_NOOP("Gantrix", "Relaunch System Preferences")},
+    {108, QT_TRANSLATE_NOOP("Gantrix", "Open system")},
+    {109, QT_TRANSLATE_NOOP("Gantrix", "Relaunch system")},
     {110, QT_TRANSLATE_NOOP("Gantrix", "Gantrix Driver Missing")},
     {111,
      QT_TRANSLATE_NOOP(
@@ -184,7 +184,7 @@ inline constexpr NumberedText stringTexts[] = {
     {157, QT_TRANSLATE_NOOP("Gantrix", "Loading cursors…")},
     {158, QT_TRANSLATE_NOOP("Gantrix", "Scanning")},
     {159, QT_TRANSLATE_NOOP("Gantrix", "Loading Outputs Palette…")},
-    {160, QT_TRANSLATE_NOOP("Gantrix", "Loading AppleScript Palette…")},
+    {160, QT_TRANSLATE_NOOP("Gantrix", "Loading Script Palette…")},
     {161, QT_TRANSLATE_NOOP("Gantrix", "Loading Logic Palette…")},
     {162, QT_TRANSLATE_NOOP("Gantrix", "Loading Extras Palette…")},
     {163, QT_TRANSLATE_NOOP("Gantrix", "Loading MIDI Palette…")},

@@ -35,7 +35,7 @@ inline constexpr NumberedText toolTipTexts[] = {
     {18, QT_TRANSLATE_NOOP("Gantrix", "Enabled: YES (but the page is not)")},
     // Application chooser
     {19, QT_TRANSLATE_NOOP("Gantrix", "Application that will be used to open the item")},
-    // AppleScript blocks
+    // Script blocks
     {20, QT_TRANSLATE_NOOP("Gantrix", "Script Source: Internal")},
     {21, QT_TRANSLATE_NOOP("Gantrix", "Script Source: Script File")},
     {22, QT_TRANSLATE_NOOP("Gantrix", "Title: %@")},
@@ -51,10 +51,9 @@ inline constexpr NumberedText toolTipTexts[] = {
     {32, QT_TRANSLATE_NOOP("Gantrix", "Check this box to allow the script to interact with the user")},
     {33, QT_TRANSLATE_NOOP("Gantrix", "The maximum value that this script is expected to generate")},
     {34, QT_TRANSLATE_NOOP("Gantrix", "The minimum value that this script is expected to generate")},
-    {35,
-     QT_TRANSLATE_NOOP("Gantrix", "If there are any problems compiling the script, they will appear here")},
+    {35, QT_TRANSLATE_NOOP("Gantrix", "If there are any problems running the script, they will appear here")},
     {36, QT_TRANSLATE_NOOP("Gantrix", "Refresh the status")},
-    {37, QT_TRANSLATE_NOOP("Gantrix", "Read the AppleScript from a file, or store it in the building block")},
+    {37, QT_TRANSLATE_NOOP("Gantrix", "Read the script from a file, or store it in the building block")},
     {38, QT_TRANSLATE_NOOP("Gantrix", "Title of the script")},
     {39, QT_TRANSLATE_NOOP("Gantrix", "The contents of the script")},
     {40, QT_TRANSLATE_NOOP("Gantrix", "Update the script's status after changing its contents")},
@@ -390,16 +389,16 @@ inline constexpr NumberedText toolTipTexts[] = {
     // Feature block inspector
     {262, QT_TRANSLATE_NOOP("Gantrix", "The minimum useful value for this feature")},
     {263, QT_TRANSLATE_NOOP("Gantrix", "The maximum useful value for this feature")},
-    // Finder Item block
+    // File or Folder block
     {264, QT_TRANSLATE_NOOP("Gantrix", "Filename: %@")},
     {265, QT_TRANSLATE_NOOP("Gantrix", "Application: %@")},
     {266, QT_TRANSLATE_NOOP("Gantrix", "Use Relative Path: %@")},
-    {267, QT_TRANSLATE_NOOP("Gantrix", "The name of the Finder item")},
-    {268, QT_TRANSLATE_NOOP("Gantrix", "The full path of the Finder item")},
-    {269, QT_TRANSLATE_NOOP("Gantrix", "Browse for a Finder item")},
-    {270, QT_TRANSLATE_NOOP("Gantrix", "Locate the Finder item with an absolute path")},
-    {271,
-     QT_TRANSLATE_NOOP("Gantrix", "Locate the Finder item with a path relative to the user's home folder")},
+    {267, QT_TRANSLATE_NOOP("Gantrix", "The name of the file or folder")},
+    {268, QT_TRANSLATE_NOOP("Gantrix", "The full path of the file or folder")},
+    {269, QT_TRANSLATE_NOOP("Gantrix", "Browse for a file or folder")},
+    {270, QT_TRANSLATE_NOOP("Gantrix", "Locate the file or folder with an absolute path")},
+    {271, QT_TRANSLATE_NOOP("Gantrix",
+                            "Locate the file or folder with a path relative to the user's home folder")},
     // Programming outline
     {272, QT_TRANSLATE_NOOP("Gantrix", "Page")},
     {273, QT_TRANSLATE_NOOP("Gantrix", "Group")},
@@ -431,7 +430,7 @@ inline constexpr NumberedText toolTipTexts[] = {
     // Inspector window
     {295, QT_TRANSLATE_NOOP("Gantrix", "Open the Gantrix Help Book")},
     {296, QT_TRANSLATE_NOOP("Gantrix", "Show/hide the note")},
-    // AppleScript (Number) block
+    // Script (Number) block
     {297, QT_TRANSLATE_NOOP("Gantrix", "Expected Result: %ld...%ld")},
     // Constant Number block
     {298, QT_TRANSLATE_NOOP("Gantrix", "OFF Value: %ld")},
@@ -836,9 +835,8 @@ inline constexpr NumberedText toolTipTexts[] = {
     {567, QT_TRANSLATE_NOOP("Gantrix", "Reverse the vertical movement of the cursor.")},
     {568, QT_TRANSLATE_NOOP("Gantrix", "Enable/disable the scrolling axes")},
     {569, QT_TRANSLATE_NOOP("Gantrix",
-                            "Scroll wheel customization is not available on macOS 10.12 Sierra or newer")},
-    {570,
-     QT_TRANSLATE_NOOP("Gantrix", "Use the current System Preferences acceleration curve or a custom curve")},
+                            "Scroll wheel customization is not available on System 10.12 Sierra or newer")},
+    {570, QT_TRANSLATE_NOOP("Gantrix", "Use the current system acceleration curve or a custom curve")},
     // Gaming-mouse driver configuration pane
     {571, QT_TRANSLATE_NOOP("Gantrix", "Hardware version reported by the mouse")},
     {572, QT_TRANSLATE_NOOP("Gantrix", "Firmware version reported by the mouse")},

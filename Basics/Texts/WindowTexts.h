@@ -566,12 +566,12 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "Version"),
     QT_TRANSLATE_NOOP("Gantrix", "Last Modified"),
     QT_TRANSLATE_NOOP("Gantrix", "Editor"),
-    QT_TRANSLATE_NOOP("Gantrix", "Launch Agent"),
+    QT_TRANSLATE_NOOP("Gantrix", "Autostart Entry"),
     QT_TRANSLATE_NOOP("Gantrix", "Driver"),
     QT_TRANSLATE_NOOP("Gantrix", "Loaded"),
     QT_TRANSLATE_NOOP("Gantrix", "< Not Loaded >"),
-    QT_TRANSLATE_NOOP("Gantrix", "Driver PlugIns"),
-    QT_TRANSLATE_NOOP("Gantrix", "< No PlugIns >"),
+    QT_TRANSLATE_NOOP("Gantrix", "Device Rules"),
+    QT_TRANSLATE_NOOP("Gantrix", "< No Rules >"),
     QT_TRANSLATE_NOOP("Gantrix", "Device Nodes"),
     QT_TRANSLATE_NOOP("Gantrix", "closed to this user"),
     QT_TRANSLATE_NOOP("Gantrix", "this user may read and write"),
@@ -594,8 +594,8 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "Bytes"),
     QT_TRANSLATE_NOOP("Gantrix", "Recent Contents"),
     QT_TRANSLATE_NOOP("Gantrix", "Installation"),
-    QT_TRANSLATE_NOOP("Gantrix", "I/O Kit Registry"),
-    QT_TRANSLATE_NOOP("Gantrix", "Unable to retrieve I/O Kit Registry information"),
+    QT_TRANSLATE_NOOP("Gantrix", "Device Registry"),
+    QT_TRANSLATE_NOOP("Gantrix", "Unable to retrieve Device Registry information"),
     QT_TRANSLATE_NOOP("Gantrix", "USB Prober"),
     QT_TRANSLATE_NOOP("Gantrix", "Unable to retrieve the process list"),
     QT_TRANSLATE_NOOP("Gantrix", "Keyboard Layout"),
@@ -604,9 +604,9 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "It can't be told whether Gantrix or its helper has crashed."),
     QT_TRANSLATE_NOOP("Gantrix", "The System Profile page contains general information about the system and "
                                  "the USB and Bluetooth devices that are currently attached."),
-    QT_TRANSLATE_NOOP(
-        "Gantrix", "The I/O Kit Registry page contains information about drivers that are currently active "
-                   "in the system.  This identifies which driver is controlling a particular device."),
+    QT_TRANSLATE_NOOP("Gantrix",
+                      "The Device Registry page contains information about drivers that are currently active "
+                      "in the system.  This identifies which driver is controlling a particular device."),
     QT_TRANSLATE_NOOP("Gantrix",
                       "The USB Prober page contains details about each USB device that is currenty attached. "
                       " This identifies features of each device and their controls."),
@@ -614,15 +614,15 @@ inline constexpr std::string_view windowTexts[] = {
         "Gantrix",
         "The Processes page contains a list of the applications that are currently running on the system."),
     QT_TRANSLATE_NOOP("Gantrix", "The Keyboard Layout page contains the structure of the keyboard layout "
-                                 "that is currently selected in System Preferences."),
+                                 "that is currently selected in the desktop's settings."),
     QT_TRANSLATE_NOOP("Gantrix", "Application Logs"),
     QT_TRANSLATE_NOOP("Gantrix",
                       "Gantrix and its helper application write diagnostic information into log files "
-                      "located in ~/Library/Logs/Gantrix.  Every 24 hours, a new log file is created and the "
-                      "old file is compressed and archived.  The three most recently archived log files are "
-                      "retained, older logs are automatically deleted."),
-    QT_TRANSLATE_NOOP("Gantrix", "Mac OS X Logs"),
-    QT_TRANSLATE_NOOP("Gantrix", "When Mac OS X encounters a problem with an application it writes log "
+                      "located in %@.  Every 24 hours, a new log file is created and the old file is "
+                      "compressed and archived.  The three most recently archived log files are retained, "
+                      "older logs are automatically deleted."),
+    QT_TRANSLATE_NOOP("Gantrix", "System Logs"),
+    QT_TRANSLATE_NOOP("Gantrix", "When the system encounters a problem with an application it writes log "
                                  "information that may be helpful when making improvements.  This section "
                                  "contains files that are (or may be) related to Gantrix."),
     QT_TRANSLATE_NOOP("Gantrix", "Profile for Support"),

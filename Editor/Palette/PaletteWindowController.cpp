@@ -29,7 +29,7 @@ constexpr struct {
     {sourcesTag, "Sources", Command::ShowSources},
     {liveTag, "Live", Command::ShowLive},
     {2, "Outputs", Command::ShowOutputs},
-    {3, "AppleScript", Command::ShowScripts},
+    {3, "Script", Command::ShowScripts},
     {4, "Logic", Command::ShowLogic},
     {5, "Basic Math", Command::ShowBasicMath},
     {6, "Calculations", Command::ShowCalculations},

@@ -57,19 +57,19 @@ ProfileText installation(const QString &)
     const QDir programs = QCoreApplication::applicationDirPath();
     addFile(text.addHeading(localized("Editor")), QCoreApplication::applicationFilePath(), Bundle::version());
     addFile(text.addHeading(localized("Helper")), programs.filePath("GantrixHelper"), Bundle::version());
-    addFile(text.addHeading(localized("Launch Agent")), SystemFacts::autostartEntry("GantrixHelper"));
+    addFile(text.addHeading(localized("Autostart Entry")), SystemFacts::autostartEntry("GantrixHelper"));
 
     addFile(text.addHeading(localized("Driver")), programs.filePath("GantrixDriverTool"));
     for (const QString module : {"uinput", "uhid"})
         text.addField(module, SystemFacts::isModuleLoaded(module) ? localized("Loaded")
                                                                   : localized("< Not Loaded >"));
 
-    text.addHeading(localized("Driver PlugIns"));
+    text.addHeading(localized("Device Rules"));
     const QStringList rules = SystemFacts::ruleFiles("gantrix");
     for (const QString &path : rules)
         addFile(text, path);
     if (rules.isEmpty())
-        text.add(Body, localized("< No PlugIns >"));
+        text.add(Body, localized("< No Rules >"));
 
     text.addHeading(localized("Device Nodes"));
     const auto nodes = SystemFacts::deviceNodes();
@@ -204,11 +204,11 @@ std::vector<ProfilePage> systemPages()
 {
     return {
         {localized("System Profile"), systemProfile},
-        {localized("I/O Kit Registry"),
+        {localized("Device Registry"),
          registry,
          {"udevadm", "info", "--export-db"},
          15,
-         localized("Unable to retrieve I/O Kit Registry information")},
+         localized("Unable to retrieve Device Registry information")},
         {localized("USB Prober"), usedDevices},
         {localized("Processes"),
          processes,
@@ -223,13 +223,14 @@ ProfileText productOverview(const QString &) { return installation({}).add(Body,
 
 struct Paragraph {
     KnownText heading, description;
+    QString folder = {}; ///< that the description names
 };
 
 ProfilePage describing(KnownText title, std::initializer_list<Paragraph> paragraphs)
 {
     ProfileText text;
-    for (const auto &[heading, description] : paragraphs)
-        text.addHeading(localized(heading)).add(Body, localized(description));
+    for (const auto &[heading, description, folder] : paragraphs)
+        text.addHeading(localized(heading)).add(Body, localized(description, folder));
     return {localized(title), [text](const QString &) { return text; }};
 }
 
@@ -243,27 +244,28 @@ std::vector<ProfilePages::Section> ProfilePages::sections()
              "System",
              {{"System Profile", "The System Profile page contains general information about the system and "
                                  "the USB and Bluetooth devices that are currently attached."},
-              {"I/O Kit Registry",
-               "The I/O Kit Registry page contains information about drivers that are currently active in "
-               "the system.  This identifies which driver is controlling a particular device."},
+              {"Device Registry",
+               "The Device Registry page contains information about drivers that are currently active in the "
+               "system.  This identifies which driver is controlling a particular device."},
               {"USB Prober", "The USB Prober page contains details about each USB device that is currenty "
                              "attached.  This identifies features of each device and their controls."},
               {"Processes", "The Processes page contains a list of the applications that are currently "
                             "running on the system."},
               {"Keyboard Layout", "The Keyboard Layout page contains the structure of the keyboard layout "
-                                  "that is currently selected in System Preferences."}}),
+                                  "that is currently selected in the desktop's settings."}}),
          systemPages()},
         {describing("Application Logs",
                     {{"Application Logs",
                       "Gantrix and its helper application write diagnostic information into log files "
-                      "located in ~/Library/Logs/Gantrix.  Every 24 hours, a new log file is created and the "
-                      "old file is compressed and archived.  The three most recently archived log files are "
-                      "retained, older logs are automatically deleted."}}),
+                      "located in %@.  Every 24 hours, a new log file is created and the old file is "
+                      "compressed and archived.  The three most recently archived log files are retained, "
+                      "older logs are automatically deleted.",
+                      vx_stringByAbbreviatingWithTildeInPath(Folders::logs())}}),
          applicationLogs()},
-        {describing("Mac OS X Logs",
-                    {{"Mac OS X Logs", "When Mac OS X encounters a problem with an application it writes log "
-                                       "information that may be helpful when making improvements.  This "
-                                       "section contains files that are (or may be) related to Gantrix."}}),
+        {describing("System Logs",
+                    {{"System Logs", "When the system encounters a problem with an application it writes log "
+                                     "information that may be helpful when making improvements.  This "
+                                     "section contains files that are (or may be) related to Gantrix."}}),
          {crashReports()}},
     };
 }

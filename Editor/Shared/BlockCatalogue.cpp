@@ -46,20 +46,19 @@ const std::vector<Category> &categories()
            "Applications will respond to the scroll wheel as though it had been turned on a physical mouse.",
            onOff},
           {"BeepElement", "Beep", "The Beep building block plays a system sound.", onOff}}},
-        {"AppleScript",
+        {"Script",
          3,
-         {{"AppleScriptElement", "AppleScript",
-           "The AppleScript building block runs an AppleScript when its input turns ON.  Its output turns ON "
-           "after the script has completed.",
+         {{"AppleScriptElement", "Script",
+           "The Script building block runs a script when its input turns ON.  Its output turns ON after the "
+           "script has completed.",
            onOff},
-          {"IntegerAppleScriptElement", "AppleScript (Number)",
-           "The AppleScript (Number) building block runs an AppleScript when its input turns ON.  After the "
-           "script "
-           "completes, the output will be set to the value returned by the script if the value is a number.",
+          {"IntegerAppleScriptElement", "Script (Number)",
+           "The Script (Number) building block runs a script when its input turns ON.  After the script "
+           "completes, the output will be set to the last line that the script prints if that is a number.",
            number},
-          {"BooleanAppleScriptElement", "AppleScript (ON/OFF)",
-           "The AppleScript (ON/OFF) building block runs an AppleScript when its input turns ON.  Its output "
-           "turns ON only if the script returns a non-zero numeric value.",
+          {"BooleanAppleScriptElement", "Script (ON/OFF)",
+           "The Script (ON/OFF) building block runs a script when its input turns ON.  Its output turns ON "
+           "only if the script prints true, or a number other than 0, as its last line.",
            onOff}}},
         {"Logic",
          4,
@@ -238,8 +237,8 @@ const std::vector<Category> &categories()
            "turns ON when the application is running.  It can be configured to depend on the values of "
            "Modifier building blocks.",
            onOff},
-          {"FinderElement", "Finder Item",
-           "The Finder building block opens an item in the Finder using the default application or a "
+          {"FinderElement", "File or Folder",
+           "The File or Folder building block opens a file or folder using the default application or a "
            "user-selected application.",
            onOff},
           {"ModifierElement",

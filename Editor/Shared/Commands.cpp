@@ -108,7 +108,7 @@ constexpr Row rows[] = {
     {.command = Command::ShowSources, .text = "Sources", .shortcut = "Ctrl+1"},
     {.command = Command::ShowLive, .text = "Live", .shortcut = "Ctrl+L"},
     {.command = Command::ShowOutputs, .text = "Outputs", .shortcut = "Ctrl+2"},
-    {.command = Command::ShowScripts, .text = "AppleScript", .shortcut = "Ctrl+3"},
+    {.command = Command::ShowScripts, .text = "Script", .shortcut = "Ctrl+3"},
     {.command = Command::ShowLogic, .text = "Logic", .shortcut = "Ctrl+4"},
     {.command = Command::ShowBasicMath, .text = "Basic Math", .shortcut = "Ctrl+5"},
     {.command = Command::ShowCalculations, .text = "Calculations", .shortcut = "Ctrl+6"},

@@ -50,7 +50,7 @@ const ElementClass AppleScriptElement::classObject{"AppleScriptElement",
                                                    FinderElement::classObject,
                                                    makeElement<AppleScriptElement>,
                                                    {.type = "AppleScript",
-                                                    .name = "AppleScript",
+                                                    .name = "Script",
                                                     .icon = "ElementIcon/AppleScript",
                                                     .settings = settings,
                                                     .changed = &AppleScriptElementChanged}};
@@ -59,13 +59,13 @@ const ElementClass BooleanAppleScriptElement::classObject{
     "BooleanAppleScriptElement",
     AppleScriptElement::classObject,
     makeElement<BooleanAppleScriptElement>,
-    {.type = "BooleanAppleScript", .name = "AppleScript (ON/OFF)", .icon = "ElementIcon/BooleanAppleScript"}};
+    {.type = "BooleanAppleScript", .name = "Script (ON/OFF)", .icon = "ElementIcon/BooleanAppleScript"}};
 
 const ElementClass IntegerAppleScriptElement::classObject{"IntegerAppleScriptElement",
                                                           AppleScriptElement::classObject,
                                                           makeElement<IntegerAppleScriptElement>,
                                                           {.type = "IntegerAppleScript",
-                                                           .name = "AppleScript (Number)",
+                                                           .name = "Script (Number)",
                                                            .icon = "ElementIcon/IntegerAppleScript",
                                                            .outputs = {integerPoint},
                                                            .settings = settings}};
@@ -97,7 +97,7 @@ std::optional<ScriptComponent::Script> AppleScriptElement::preparedScript()
         // The interpreter reads the rest.
         script = {QString::fromUtf8(file.readLine(4096)), path()};
     } else if (!source_.isValid()) {
-        return refuse(NotCompiled, localized("No AppleScript was loaded"));
+        return refuse(NotCompiled, localized("No script was loaded"));
     }
 
     const QStringList interpreter = ScriptComponent::interpreterOf(script.source);
@@ -261,7 +261,7 @@ QVariant AppleScriptElement::messageTitle() const
     static constexpr KnownText titles[] = {
         {},
         "Script file not found.",
-        "When initializing the AppleScript, the following information was received:",
+        "When initializing the script, the following information was received:",
         "Gantrix recevied an error when attempting to run the script:",
         "The script returned a response that Gantrix cannot interpret:"};
     return problem_ == NoProblem ? nullMarker() : localized(titles[problem_]);

@@ -172,7 +172,7 @@ const ElementClass FinderElement::classObject{"FinderElement",
                                               LaunchServiceElement::classObject,
                                               makeElement<FinderElement>,
                                               {.type = "Finder",
-                                               .name = "Finder Item",
+                                               .name = "File or Folder",
                                                .icon = "ElementIcon/Finder",
                                                .settings = settings,
                                                .changed = &FinderElementChanged}};

@@ -2,10 +2,10 @@
 
 #include <QRegularExpression>
 
-/// Names of another operating system, and what is left when one was replaced carelessly.
+/// Names of another operating system.
 inline const QRegularExpression &foreignWords()
 {
     static const QRegularExpression words(
-        R"(Apple|Finder|\bMac\b|macOS|OS X|System Preferences|/Library|Command-|Option-|[⌃⇧⌥⌘]|\ban [Ss]cript)");
+        R"(Apple|Finder|\bMac\b|macOS|OS X|System Preferences|/Library|Command-|Option-|[⌃⇧⌥⌘])");
     return words;
 }

@@ -196,7 +196,7 @@ void ApplicationChooser::itemChosen()
 {
     const QVariant item = popUp_->currentData();
     if (item == otherApplication)
-        openPanel_ = chooseApplications(this, localized("Choose an application to open the Finder Item."),
+        openPanel_ = chooseApplications(this, localized("Choose an application to open the file or folder."),
                                         false, [this](const QStringList &paths) {
                                             openPanel_ = nullptr;
                                             choose(paths.first());

@@ -7,7 +7,7 @@
 
 class QComboBox;
 
-/// The pop-up that says which application opens what Finder Item and URL blocks open. Finding the
+/// The pop-up that says which application opens what File or Folder and URL blocks open. Finding the
 /// applications takes reading all desktop files, so that is done beside the main thread.
 class ApplicationChooser : public ControlView
 {

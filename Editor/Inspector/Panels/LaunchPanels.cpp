@@ -80,10 +80,10 @@ public:
             addButton(localized("Select…"), false, localized("Browse to a script"));
             icon_->hide();
         } else {
-            name_->setToolTip(localized("The name of the Finder item"));
-            path_->setToolTip(localized("The full path of the Finder item"));
-            addButton(localized("Select File…"), false, localized("Browse for a Finder item"));
-            addButton(localized("Select Folder…"), true, localized("Browse for a Finder item"));
+            name_->setToolTip(localized("The name of the file or folder"));
+            path_->setToolTip(localized("The full path of the file or folder"));
+            addButton(localized("Select File…"), false, localized("Browse for a file or folder"));
+            addButton(localized("Select Folder…"), true, localized("Browse for a file or folder"));
         }
         layout_->setDirection(QBoxLayout::TopToBottom);
         add(*layout_, {row({aligned(icon_, Qt::AlignTop), growing(column({name_, path_}, 0))}), buttons});
@@ -107,7 +107,7 @@ public:
         if (isMissing)
             text += " (" + localized("Missing") + ')';
         else if (value.isValid() && path.isEmpty())
-            text = localized("Drag an item from the Finder, or click Select…");
+            text = localized("Drag an item from the file manager, or click Select…");
         path_->setText(breakable(text));
         setTextColor(*path_, isMissing ? Look::color("InspectorAlertTextColor") : Look::text(72));
         if (kind_ == Item)
@@ -286,9 +286,9 @@ Control relativePath(const Condition &shownWhen = {})
 {
     return {"Path",
             "RelativePath",
-            RadioButtons{{{0, "Absolute", "Locate the Finder item with an absolute path"},
+            RadioButtons{{{0, "Absolute", "Locate the file or folder with an absolute path"},
                           {1, "Relative to Home",
-                           "Locate the Finder item with a path relative to the user's home folder"}}},
+                           "Locate the file or folder with a path relative to the user's home folder"}}},
             {},
             isOn("CanBeRelative"),
             shownWhen};
@@ -309,7 +309,7 @@ Controls scriptControls()
     const Controls script{
         {{}, nullptr, Tab{"Script"}},
         {"Location", "Internal", PopUp{{{false, "In a File"}, {true, "In the Block"}}},
-         "Read the AppleScript from a file, or store it in the building block"},
+         "Read the script from a file, or store it in the building block"},
         {.label = "Title",
          .property = "ScriptTitle",
          .kind = TextField::Line,
@@ -360,7 +360,7 @@ Controls scriptControls()
                           {{},
                            "MessageContent",
                            custom<ScriptStatus>(),
-                           "If there are any problems compiling the script, they will appear here"},
+                           "If there are any problems running the script, they will appear here"},
                           {{}, nullptr, remark("Until the script has run, only its first line is checked.")},
                           {{}, nullptr, Button{"Refresh", refresh}, "Refresh the status"}};
     return script + behavior + result + status;

@@ -124,13 +124,12 @@ private:
 
     void askBefore(Usages chosen)
     {
-        QMessageBox *alert = makeAlert(
-            localized("Are you sure you want to customize a pointing axis for this mouse?"),
-            localized(
-                "Changing a pointing axis on a mouse can make it difficult to control the cursor.  This "
-                "can be a problem if there are no other pointing devices attached to the computer.\n\nUse "
-                "Command-Z to undo this change.\n"),
-            window());
+        QMessageBox *alert =
+            makeAlert(localized("Are you sure you want to customize a pointing axis for this mouse?"),
+                      localized("Changing a pointing axis on a mouse can make it difficult to control the "
+                                "cursor.  This can be a problem if there are no other pointing devices "
+                                "attached to the computer.\n\nUse Ctrl+Z to undo this change.\n"),
+                      window());
         alert->setDefaultButton(alert->addButton(localized("Cancel"), QMessageBox::RejectRole));
         connect(alert->addButton(localized("Customize Pointer Axis"), QMessageBox::AcceptRole),
                 &QPushButton::clicked, this, [=, this] {
@@ -388,7 +387,7 @@ Controls mouseAxesControls()
          .toolTip = "Enable/disable the scrolling axes",
          .joinsRow = true},
         {"Acceleration", "Custom", PopUp{{{false, "System"}, {true, "Custom"}}},
-         "Use the current System Preferences acceleration curve or a custom curve"},
+         "Use the current system acceleration curve or a custom curve"},
         {"Curve", curveProperty, custom<StandardCurveView>(),
          "Select one of the standard acceleration curves, or a custom curve", canEditCurve},
         {{}, curveProperty, custom<AccelerationView>()},
