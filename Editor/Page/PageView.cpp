@@ -296,6 +296,11 @@ bool PageView::eventFilter(QObject *watched, QEvent *event)
             setScrollingByDragging(isDown);
     } else if (event->type() == QEvent::WindowDeactivate && watched == window()) {
         setScrollingByDragging(false);
+    } else if (event->type() == QEvent::Drop && isMove() && watched->isWidgetType() &&
+               watched != viewport()) {
+        // Another window takes them, and its edit must find them in their place, or Undo would move them.
+        gesture([&] { gestures_.cancelDrag(); });
+        scrollTo(originAtPress_);
     }
     return QAbstractScrollArea::eventFilter(watched, event);
 }
@@ -407,16 +412,10 @@ void PageView::startDrag(Qt::DropAction action)
     // Qt's drag keeps the keys from all filters that are older.
     QTimer::singleShot(0, this, [this] { qApp->installEventFilter(this); });
     const QPointer self(this); // the page may be left during the drag
-    const Qt::DropAction done = BlockDrag::run(this, duplicationDataFor(blocks, isCopy ? picture : QImage()),
-                                               isWhole ? dragPicture(QPixmap::fromImage(picture)) : QPixmap(),
-                                               grip.toPoint(), action);
-    if (!self || gestures_.mode() != PageMouseMode::MoveElements)
-        return;
-    if (done == Qt::IgnoreAction)
-        return gesture([this] { gestures_.mouseUp(); });
-    // Another window has taken them.
-    gesture([this] { gestures_.cancelDrag(); });
-    scrollTo(originAtPress_);
+    BlockDrag::run(this, duplicationDataFor(blocks, isCopy ? picture : QImage()),
+                   isWhole ? dragPicture(QPixmap::fromImage(picture)) : QPixmap(), grip.toPoint(), action);
+    if (self && gestures_.mode() == PageMouseMode::MoveElements) // nobody has taken them
+        gesture([this] { gestures_.mouseUp(); });
 }
 
 void PageView::dragEnterEvent(QDragEnterEvent *event)

@@ -30,8 +30,7 @@ std::optional<QVariantMap> dictionaryIn(const QMimeData &data, const QString &ty
     return dictionary.isEmpty() ? std::nullopt : std::optional(dictionary);
 }
 
-Qt::DropAction run(QWidget *source, QMimeData *data, const QPixmap &picture, const QPoint &grip,
-                   Qt::DropAction action)
+void run(QWidget *source, QMimeData *data, const QPixmap &picture, const QPoint &grip, Qt::DropAction action)
 {
     static quint64 drags = 0;
     running = {++drags, grip, action == Qt::MoveAction};
@@ -40,9 +39,8 @@ Qt::DropAction run(QWidget *source, QMimeData *data, const QPixmap &picture, con
     drag->setMimeData(data);
     drag->setPixmap(picture);
     drag->setHotSpot(grip);
-    const Qt::DropAction done = drag->exec(action);
+    drag->exec(action);
     running.reset();
-    return done;
 }
 
 std::optional<Record> current() { return running; }

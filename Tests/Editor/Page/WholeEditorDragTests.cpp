@@ -54,3 +54,35 @@ TEST_F(WholeEditorFocus, ADraggedBlockLiesWhereThePageShowedItLastUnlessAnotherW
         AWAIT(isAt(start));
     }
 }
+
+/// The inspector gives both blocks the control of the first, while the page still shows them elsewhere.
+TEST_F(WholeEditorFocus, UndoingWhatAnotherWindowDidWithDraggedBlocksLeavesThemInTheirPlace)
+{
+    storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"\n"
+                     "block other Button control=pad:9/2 Location=\"{100, 340}\"");
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    press({XK_Home});
+    AWAIT(outputOfDeviceBlock());
+    const QPoint start = *outputOfDeviceBlock(), grip(-50, -12);
+    const auto saved = [&] {
+        press({XK_Control_L, XK_s});
+        return storedPages().front()->elements().back()->dictRepresentation();
+    };
+    const auto savedButton = [&] {
+        return saved()["HIDElementAttributes"].toMap()["HIDElementUsage"].toInt();
+    };
+    click(start + QPoint(50, -12));
+    press({XK_Control_L, XK_a});
+    press({XK_Control_L, XK_i});
+    const QPoint control = latestOf(2).frame.topLeft() + QPoint(150, 285);
+    mouse(start + grip, Button1, true);
+    moveMouse(start + grip + QPoint(100, 100));
+    AWAIT(outputOfDeviceBlock().value_or(start).y() > start.y() + 50);
+    // The inspector may still be filling. A picture below the pointer tells that it would take the blocks.
+    AWAIT((moveMouse(control - QPoint(1, 0)), moveMouse(control), shown(true).size() == 1));
+    mouse(control, Button1, false);
+    AWAIT(savedButton() == 1);
+    press({XK_Control_L, XK_z});
+    AWAIT(savedButton() == 2);
+    EXPECT_EQ(saved()["Location"], "{100, 340}");
+}
