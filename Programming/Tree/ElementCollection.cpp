@@ -29,7 +29,10 @@ const Setting ElementCollection::settings[] = {
      .field = {&ElementCollection::childrenProperty, &ElementCollection::changeChildrenProperty},
      .ownStep = true},
     {.key = "Title", .property = {}, .field = &ElementCollection::title_, .maximum = longestName},
-    {.property = "Title", .field = {&ElementCollection::titleProperty, &ElementCollection::changeTitleTo}},
+    {.property = "Title",
+     .field = {&ElementCollection::titleProperty, &ElementCollection::changeTitleTo},
+     .reading = Reading::String,
+     .maximum = longestName},
     {.property = "CorvaneElementProperty_CanDisplayNote", .field = {&ElementCollection::canDisplayNote}},
 };
 

@@ -197,4 +197,18 @@ TEST_F(ProgrammingDocumentTest, ComesOutAsItWentIn)
     expectHolds(readPropertyListFile(folder + release).value, read);
 }
 
+TEST_F(ProgrammingDocumentTest, LoadsAPastedNameAsTheEditorShowedIt)
+{
+    ASSERT_TRUE(writePropertyListFile(folder + release, QVariantList{TestDocument().page({})}));
+    const auto root = RootGroup::defaultRootGroup();
+    root->rebuild();
+    const auto last = [&] { return std::static_pointer_cast<ElementPage>(root->children().back()); };
+    const auto page = last();
+    page->doChange("Title", QString(20'000, 'x'));
+    ASSERT_TRUE(root->writeToFile());
+    root->rebuild(); // which adds the stored pages to those that are there
+    ASSERT_NE(last(), page);
+    EXPECT_TRUE(last()->title() == page->title());
+}
+
 } // namespace
