@@ -19,7 +19,8 @@ class ReturnFilter : public QObject
     {
         const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
         const bool isReturn = key == Qt::Key_Return || key == Qt::Key_Enter;
-        event->setAccepted(event->isAccepted() && !isReturn);
+        if (isReturn)
+            event->ignore();
         return isReturn;
     }
 };

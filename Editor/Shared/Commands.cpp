@@ -200,12 +200,10 @@ std::optional<CommandHandler> handlerOf(Command command, QWidget *widget)
     return {};
 }
 
-QWidget *workingWidget() { return WorkingPlace::widget(); }
-
 /// A copy, since a command may take away the widget that offered it.
 std::optional<CommandHandler> find(Command command, QWidget *from)
 {
-    for (QWidget *widget = from ? from : workingWidget(); widget;) {
+    for (QWidget *widget = from ? from : WorkingPlace::widget(); widget;) {
         if (auto handler = handlerOf(command, widget))
             return handler;
         QWidget *parent = widget->parentWidget();
@@ -351,7 +349,7 @@ void Commands::offer(QWidget *widget, std::vector<CommandHandler> handlers)
     auto &offered = offers()[widget];
     for (CommandHandler &handler : handlers)
         offered.insert_or_assign(handler.command, std::move(handler));
-    workingWidget(); // starts to follow the keyboard
+    WorkingPlace::widget(); // starts to follow the keyboard
     static const auto &undoKeys [[maybe_unused]] = *new UndoKeys;
     statesChanged();
 }
