@@ -1,6 +1,7 @@
 #include "Platform/DesktopEntries.h"
 
 #include "Platform/ChildProcess.h"
+#include "Platform/ReadInTime.h"
 
 #include <QDirIterator>
 #include <QLocale>
@@ -145,9 +146,17 @@ void DesktopEntries::readAgainWhenChanged()
         versions << QFileInfo(folder).lastModified();
     if (versions == readVersions_)
         return;
-    *this = DesktopEntries(folders_);
+    // Entries lead to programs anywhere, also on a network share that hangs.
+    *this = readApart([folders = folders_] {
+                DesktopEntries entries(folders);
+                entries.readAll();
+                return entries;
+            }).get();
     readVersions_ = versions;
+}
 
+void DesktopEntries::readAll()
+{
     // What comes first holds: users put their own entries before those of the system.
     for (const QString &folder : folders_) {
         QStringList paths;

@@ -63,6 +63,7 @@ public:
     const QHash<QString, QString> &scripts() const { return scripts_; }
 
 private:
+    void readAll();
     void addProgram(size_t number);
 
     QStringList folders_;

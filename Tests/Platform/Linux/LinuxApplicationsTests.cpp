@@ -11,6 +11,10 @@
 #include <gmock/gmock.h>
 
 #include <csignal>
+#include <thread>
+
+#include <fcntl.h>
+#include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -262,6 +266,29 @@ TEST(DesktopEntries, AreFoundByWindowOrProgram)
     addEntry(files, "own/new.desktop", "Name=New\nExec=new");
     entries.readAgainWhenChanged();
     EXPECT_EQ(nameOf(entries.entryForProgram("/usr/bin/new")), "New") << "installed while we run";
+}
+
+/// On a network share that hangs, their thread would keep our locks and pipes open after our end.
+TEST(DesktopEntries, AreReadWithoutOurFiles)
+{
+    const Files files;
+    const QByteArray program = files.path("program").toUtf8();
+    ASSERT_EQ(::mkfifo(program.constData(), 0700), 0);
+    addEntry(files, "entries/program.desktop", "Name=Program\nExec=" + program);
+    DesktopEntries entries({files.path("entries")});
+    std::thread reader([&] { entries.readAgainWhenChanged(); });
+
+    const int end = ::open(program.constData(), O_WRONLY); // waits until it is read
+    ASSERT_EQ(::write(end, "#", 1), 1);
+    for (int unread = 1; unread > 0; std::this_thread::yield())
+        ASSERT_EQ(::ioctl(end, FIONREAD, &unread), 0);
+    int ours = 0;
+    for (const QFileInfo &each : QDir("/proc/self/fd").entryInfoList(QDir::Files | QDir::System))
+        ours += each.symLinkTarget() == program;
+    EXPECT_EQ(ours, 1);
+    ::close(end);
+    reader.join();
+    EXPECT_TRUE(entries.entryForProgram(program));
 }
 
 /// A program with a window, in a process of its own.
