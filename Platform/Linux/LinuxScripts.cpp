@@ -103,7 +103,8 @@ struct Run : QProcess {
         setStandardErrorFile(errors.pathToWrite());
         if (QFileInfo(Folders::home()).isDir())
             setWorkingDirectory(Folders::home());
-        setChildProcessModifier([] { ::setpgid(0, 0); });
+        // Also without our terminal: a group beside ours that asks there for a password is stopped for ever.
+        setChildProcessModifier([] { ::setsid(); });
     }
 
     QTemporaryFile file; ///< for a script that has none; only the user can read it

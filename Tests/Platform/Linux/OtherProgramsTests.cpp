@@ -90,6 +90,10 @@ TEST_F(OtherProgramsTest, AScriptsLastLineIsItsResult)
                  {{"#! /bin/sh -e\necho bad >&2; false; echo 1"}, "1  bad"},
                  {{"#!/bin/sh\n/usr/bin/seq 100000; read line; echo 7"}, "0 7 "},
                  {{"#!/bin/sh\n", file}, "0 " + file + " "},
+                 // Without a terminal, for which it could wait for ever.
+                 {{"#!/bin/sh\nread -r id name state parent group session rest </proc/$$/stat\n"
+                   "echo $((session == $$))"},
+                  "0 1 "},
                  {{"#!/bin/sh\necho 1; kill -9 $$"}, "-1  "},
                  {{"#!/nowhere"}, "-1  "},
                  {{"echo 1"}, "-1  "}};
