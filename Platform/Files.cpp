@@ -49,9 +49,12 @@ bool makeFolder(const QString &path, mode_t rights)
 
 int openOrMakeFile(const QString &path, int flags, mode_t rights)
 {
-    const bool isNew = !QFile::exists(path);
-    const int file = ::open(QFile::encodeName(path).constData(), flags | O_CREAT, rights);
-    if (isNew && file >= 0)
+    const QByteArray name = QFile::encodeName(path);
+    // Only what was made here is given away, not what another user links to from there meanwhile.
+    const int file = ::open(name.constData(), flags | O_CREAT | O_EXCL, rights);
+    if (file < 0 && errno == EEXIST)
+        return ::open(name.constData(), flags | O_CREAT, rights);
+    if (file >= 0)
         giveToOwnerOf(folderOf(path), file);
     return file;
 }
