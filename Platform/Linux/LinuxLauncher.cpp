@@ -6,6 +6,7 @@
 #include "Platform/Folders.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
+#include "Platform/ReadInTime.h"
 #include "Platform/Timer.h"
 
 #include <QDirIterator>
@@ -173,11 +174,19 @@ private:
 bool LinuxLauncher::open(const QUrl &resource, const QString &application)
 {
     const QString argument = argumentFor(resource);
-    if (resource.isRelative() || (resource.isLocalFile() && !QFileInfo::exists(argument)))
+    // On a network share that hangs, what opens the item may wait, but no key.
+    struct Item {
+        bool isThere = true;
+        bool isApplication = false;
+    };
+    const Item item = readInTime([argument, isFile = resource.isLocalFile()] {
+        return Item{!isFile || QFileInfo::exists(argument), isFile && isApplicationFile(argument)};
+    });
+    if (resource.isRelative() || !item.isThere)
         return logFailed("open", "an item that is not there");
     if (!application.isEmpty())
         return startApplication(application, argument);
-    if (resource.isLocalFile() && isApplicationFile(argument))
+    if (item.isApplication)
         return startApplication(argument, {});
     if (const QString opener = QStandardPaths::findExecutable("xdg-open"); !opener.isEmpty())
         return start({opener, argument});

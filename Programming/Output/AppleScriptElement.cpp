@@ -2,6 +2,7 @@
 
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
+#include "Platform/ReadInTime.h"
 #include "Programming/Page/PageController.h"
 
 #include <QFile>
@@ -86,16 +87,24 @@ std::optional<ScriptComponent::Script> AppleScriptElement::preparedScript()
     };
     ScriptComponent::Script script{isString(source_) ? source_.toString() : QString()};
     if (!isInternal_) {
-        QFile file(path());
         if (path().isEmpty())
             return refuse(FileNotFound, localized("No script file selected."));
-        if (!file.exists())
+        struct File {
+            bool isThere = false;
+            std::optional<QByteArray> firstLine;
+        };
+        const File file = readInTime([path = path()] {
+            QFile opened(path);
+            const bool isOpen = QFileInfo(path).isFile() && opened.open(QFile::ReadOnly);
+            return File{opened.exists(), isOpen ? std::optional(opened.readLine(4096)) : std::nullopt};
+        });
+        if (!file.isThere)
             return refuse(FileNotFound, {});
-        if (!QFileInfo(file).isFile() || !file.open(QFile::ReadOnly))
+        if (!file.firstLine)
             return refuse(NotCompiled, localized("Unable to load script from the file with error number %d.",
                                                  int(QFile::OpenError)));
         // The interpreter reads the rest.
-        script = {QString::fromUtf8(file.readLine(4096)), path()};
+        script = {QString::fromUtf8(*file.firstLine), path()};
     } else if (!source_.isValid()) {
         return refuse(NotCompiled, localized("No script was loaded"));
     }

@@ -1,6 +1,7 @@
 #include "Programming/Output/BeepElement.h"
 
 #include "Platform/Machine.h"
+#include "Platform/ReadInTime.h"
 #include "Platform/Sounds.h"
 
 #include <QFileInfo>
@@ -41,7 +42,7 @@ void BeepElement::playSound(const QString &url)
     Sounds &sounds = Machine::current().sounds();
     QString path = QUrl(url).toLocalFile();
     // A document from another machine names sounds that lie elsewhere here, or nowhere. It still beeps.
-    if (!isSound(url, systemSoundURL) && !QFileInfo::exists(path))
+    if (!isSound(url, systemSoundURL) && !readInTime([path] { return QFileInfo::exists(path); }))
         path = sounds.soundNamed(nameOfSound(url));
     if (path.isEmpty())
         sounds.playAlert();

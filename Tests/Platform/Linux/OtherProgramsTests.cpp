@@ -15,6 +15,10 @@
 
 #include <csignal>
 
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 using namespace Platform;
 
 namespace
@@ -174,6 +178,12 @@ TEST_F(OtherProgramsTest, OpensWithTheDefaultOrTheChosenApplication)
     install("xdg-open");
     EXPECT_EQ(open(QUrl::fromLocalFile(file)), "xdg-open|" + file + "|");
     EXPECT_EQ(open(QUrl::fromLocalFile(file + "gone")), "failed");
+
+    // As on a network share that hangs.
+    const QString hanging = folder.filePath("hanging.desktop");
+    ASSERT_EQ(::mkfifo(qPrintable(hanging), 0600), 0);
+    EXPECT_EQ(open(QUrl::fromLocalFile(hanging)), "xdg-open|" + hanging + "|");
+    ::close(::open(qPrintable(hanging), O_WRONLY)); // now it comes back
 }
 
 TEST_F(OtherProgramsTest, ListsSoundsAndPlaysThemOrSaysOnceThatItCannot)
