@@ -8,6 +8,7 @@
 #include "Kit/TextArea.h"
 #include "Kit/VXPathDropView.h"
 #include "Kit/Widgets.h"
+#include "Platform/ReadInTime.h"
 #include "Programming/Output/AppleScriptElement.h"
 
 #include <QFileIconProvider>
@@ -96,7 +97,7 @@ public:
     void display(const QVariant &value) override
     {
         const QString path = value.toString();
-        const bool isMissing = !path.isEmpty() && !QFileInfo::exists(path);
+        const bool isMissing = !path.isEmpty() && !readInTime([path] { return QFileInfo::exists(path); });
         name_->setText(
             value.isValid()
                 ? breakable(static_cast<FinderElement &>(*controller_.elements().front()).itemName())
