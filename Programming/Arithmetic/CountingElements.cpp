@@ -365,6 +365,11 @@ public:
             distance_ -= step();
         return owesPulse && setOutput(1, actionsEnabled);
     }
+    void determineInitialValue() override
+    {
+        distance_ = 0;
+        DeltaElement::determineInitialValue();
+    }
     void connectionsUpdated() override
     {
         liveConnection_ = false;

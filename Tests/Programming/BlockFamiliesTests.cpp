@@ -271,6 +271,15 @@ TEST(BlockFamilies, AJumpGivesNoMoreThanAThousandPulses)
     EXPECT_EQ(received.count("1"), 1001);
 }
 
+TEST(BlockFamilies, AStepThatHadBegunIsForgottenWhenThePageIsReset)
+{
+    const auto programming = wired("IntegerDelta", "'Delta':2", "a=");
+    programming->send("a", 1);
+    programming->page().resetChildValues();
+    programming->send("a", 1);
+    EXPECT_EQ(received.count("1"), 0);
+}
+
 TEST(BlockFamilies, ReadAndWriteTheirSettings)
 {
     const struct {
