@@ -76,6 +76,18 @@ TEST_F(LinuxDesktopTest, ReadsThePointerWhereItPutIt)
     EXPECT_EQ(desktop.pressedButtons(), 0U);
 }
 
+TEST_F(LinuxDesktopTest, TurnsTheWheelsUpAndToTheLeft)
+{
+    ::XSelectInput(observer->display, observer->root, ButtonPressMask);
+    ::XSync(observer->display, False);
+    LinuxDesktop().postScroll(1, 1, 0);
+    for (const unsigned button : {4, 6}) { // as X numbers these turns
+        XEvent turn;
+        ::XWindowEvent(observer->display, observer->root, ButtonPressMask, &turn);
+        EXPECT_EQ(turn.xbutton.button, button);
+    }
+}
+
 TEST_F(LinuxDesktopTest, TellsThePlacesOfAllMonitorsTheMainOneFirst)
 {
     for (const char *name : {"left", "right"}) {
