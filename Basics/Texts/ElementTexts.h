@@ -83,8 +83,9 @@ inline constexpr NumberedText elementTexts[] = {
     {72, QT_TRANSLATE_NOOP(
              "Gantrix",
              "To position the cursor based on the location of the topmost window, Gantrix must be given "
-             "permission in the \"Security & Privacy\" section of system.\r\rUnder the \"Privacy\" tab, "
-             "select \"Accessibility\" and add Gantrix and GantrixHelper to the list of applications.")},
+             "permission in the \"Security & Privacy\" section of the desktop's settings.\r\rUnder the "
+             "\"Privacy\" tab, select \"Accessibility\" and add Gantrix and GantrixHelper to the list of "
+             "applications.")},
     {73, QT_TRANSLATE_NOOP("Gantrix", "Delay")},
     {74, QT_TRANSLATE_NOOP("Gantrix", "Delay    %@ s")},
     {75, QT_TRANSLATE_NOOP("Gantrix", "No Controller Assigned")},

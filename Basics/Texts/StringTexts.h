@@ -117,8 +117,8 @@ inline constexpr NumberedText stringTexts[] = {
     {106, QT_TRANSLATE_NOOP("Gantrix", "option")},
     {107, QT_TRANSLATE_NOOP("Gantrix", "command")},
     // Driver alerts and the driver request
-    {108, QT_TRANSLATE_NOOP("Gantrix", "Open system")},
-    {109, QT_TRANSLATE_NOOP("Gantrix", "Relaunch system")},
+    {108, QT_TRANSLATE_NOOP("Gantrix", "Open System Settings")},
+    {109, QT_TRANSLATE_NOOP("Gantrix", "Relaunch System Settings")},
     {110, QT_TRANSLATE_NOOP("Gantrix", "Gantrix Driver Missing")},
     {111,
      QT_TRANSLATE_NOOP(

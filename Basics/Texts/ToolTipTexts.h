@@ -834,8 +834,7 @@ inline constexpr NumberedText toolTipTexts[] = {
     {566, QT_TRANSLATE_NOOP("Gantrix", "Reverse the horizontal movement of the cursor.")},
     {567, QT_TRANSLATE_NOOP("Gantrix", "Reverse the vertical movement of the cursor.")},
     {568, QT_TRANSLATE_NOOP("Gantrix", "Enable/disable the scrolling axes")},
-    {569, QT_TRANSLATE_NOOP("Gantrix",
-                            "Scroll wheel customization is not available on System 10.12 Sierra or newer")},
+    {569, QT_TRANSLATE_NOOP("Gantrix", "Scroll wheel customization is not available on this system")},
     {570, QT_TRANSLATE_NOOP("Gantrix", "Use the current system acceleration curve or a custom curve")},
     // Gaming-mouse driver configuration pane
     {571, QT_TRANSLATE_NOOP("Gantrix", "Hardware version reported by the mouse")},
