@@ -119,6 +119,8 @@ DeviceDropView::DeviceDropView(PropertiesController &controller, const Forms::Co
 {
     setAccessibleName(localized("Identity"));
     setAcceptDrops(true);
+    // Before it has pages: it shows the first at once, which would open as a window.
+    layout_->addLayout(column_ = column({widgetOf(pages_), warning_}));
     QWidget *indexLine = index_->withLabel(), *serialNumberLine = serialNumber_->withLabel();
     pages_->addWidget(
         widgetOf(column({deviceCaption_, product_->withLabel(), manufacturer_->withLabel(),
@@ -131,7 +133,6 @@ DeviceDropView::DeviceDropView(PropertiesController &controller, const Forms::Co
           std::pair(ControlLine, controlSection_)})
         if (!(lines & line))
             widget->hide();
-    layout_->addLayout(column_ = column({widgetOf(pages_), warning_}));
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
 
     controller.setAcceptDrops(true);
