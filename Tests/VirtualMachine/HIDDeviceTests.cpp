@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 TEST(HIDDeviceTest, IsFoundReadWrittenAndUnplugged)
 {
     VirtualMachine machine({"Tests/VirtualMachine/ListDevices"}, "ListDevices");
@@ -55,9 +57,14 @@ TEST(HIDDeviceTest, IsReportedAgainWhenTheUserMayUseIt)
 TEST(HIDDeviceTest, ReachesAButtonBlock)
 {
     VirtualMachine machine({"Tests/VirtualMachine/FollowDevices"}, "FollowDevices");
-    machine.waitForLine("QEMU USB Keyboard by QEMU is a Keyboard with ");
-    machine.waitForLine("QEMU USB Mouse by QEMU is a Mouse with ");
-    machine.waitForLine("QEMU USB Tablet by QEMU is a ");
+    std::set<std::string> devices; // each comes once it is open, which takes some longer than others
+    for (int i = 0; i < 3; ++i) {
+        const std::string line = machine.waitForLine(" by QEMU is a ");
+        devices.insert(line.substr(0, line.find(" with ")));
+    }
+    EXPECT_EQ(devices, (std::set<std::string>{"QEMU USB Keyboard by QEMU is a Keyboard",
+                                              "QEMU USB Mouse by QEMU is a Mouse",
+                                              "QEMU USB Tablet by QEMU is a Mouse"}));
     machine.controlAfterAWhile("sendkey b");
     machine.waitForLine("The Button block gives 1.");
     machine.waitForLine("The Button block gives 0.");
