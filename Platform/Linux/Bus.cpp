@@ -4,8 +4,54 @@
 
 #include <poll.h>
 
+#include <cerrno>
+
 namespace Platform
 {
+
+namespace
+{
+
+/// Answers as the bus does: 0 after the last value, and less for an error. There is room for so many values.
+int read(sd_bus_message *message, QVariant &value, int &room)
+{
+    char type = 0;
+    const char *contents = nullptr;
+    int result = ::sd_bus_message_peek_type(message, &type, &contents);
+    if (result <= 0)
+        return result;
+    if (--room < 0)
+        return -EMSGSIZE;
+    if (!contents) {
+        union {
+            const char *text;
+            quint64 number = 0;
+        } basic;
+        result = ::sd_bus_message_read_basic(message, type, &basic);
+        if (result > 0) {
+            const bool isText = type == SD_BUS_TYPE_STRING || type == SD_BUS_TYPE_OBJECT_PATH;
+            value = isText ? QVariant(QString::fromUtf8(basic.text)) : QVariant(basic.number);
+        }
+        return result;
+    }
+
+    QVariantList values;
+    QVariantMap map;
+    const bool isMap = *contents == SD_BUS_TYPE_DICT_ENTRY_BEGIN;
+    result = ::sd_bus_message_enter_container(message, type, contents);
+    for (QVariant each; result > 0 && (result = read(message, each, room)) > 0;) {
+        if (isMap)
+            map.insert(each.toList().value(0).toString(), each.toList().value(1));
+        else
+            values.append(each);
+    }
+    if (result < 0)
+        return result;
+    value = isMap ? QVariant(map) : type == SD_BUS_TYPE_VARIANT ? values.value(0) : QVariant(values);
+    return ::sd_bus_message_exit_container(message);
+}
+
+} // namespace
 
 Bus::Bus(int (*open)(sd_bus **))
 {
@@ -31,42 +77,17 @@ void Bus::process()
 {
     if (!bus_)
         return;
-    int result = 0;
-    while ((result = ::sd_bus_process(bus_, nullptr)) > 0) {
-    }
-    const bool isThere = result == 0;
+    const int result = ::sd_bus_process(bus_, nullptr);
+    const bool isThere = result >= 0, mayHaveMore = result > 0;
     canRead_->setEnabled(isThere);
-    canWrite_->setEnabled(isThere && ::sd_bus_get_events(bus_) & POLLOUT);
+    canWrite_->setEnabled(mayHaveMore || (isThere && ::sd_bus_get_events(bus_) & POLLOUT));
 }
 
 QVariant Bus::next(sd_bus_message *message)
 {
-    char type = 0;
-    const char *contents = nullptr;
-    if (::sd_bus_message_peek_type(message, &type, &contents) <= 0)
-        return {};
-    if (!contents) {
-        union {
-            const char *text;
-            quint64 number = 0;
-        } value;
-        ::sd_bus_message_read_basic(message, type, &value);
-        const bool isText = type == SD_BUS_TYPE_STRING || type == SD_BUS_TYPE_OBJECT_PATH;
-        return isText ? QVariant(QString::fromUtf8(value.text)) : QVariant(value.number);
-    }
-
-    QVariantList values;
-    QVariantMap map;
-    const bool isMap = *contents == SD_BUS_TYPE_DICT_ENTRY_BEGIN;
-    ::sd_bus_message_enter_container(message, type, contents);
-    for (QVariant value = next(message); value.isValid(); value = next(message)) {
-        if (isMap)
-            map.insert(value.toList().value(0).toString(), value.toList().value(1));
-        else
-            values.append(value);
-    }
-    ::sd_bus_message_exit_container(message);
-    return isMap ? QVariant(map) : type == SD_BUS_TYPE_VARIANT ? values.value(0) : QVariant(values);
+    QVariant value;
+    int room = 5000; // answers that we ask for have some dozen
+    return read(message, value, room) > 0 ? value : QVariant();
 }
 
 } // namespace Platform

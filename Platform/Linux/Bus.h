@@ -22,10 +22,12 @@ public:
 
     /// Null where there is no such bus.
     sd_bus *get() const { return bus_; }
-    /// Handles what has come, and sends what is left of our own. To be called after the first calls.
+    /// Handles a message that has come, and sends what is left of our own. Further ones wait for the next
+    /// turn of the main loop: whoever sends without end must not keep a key waiting.
     void process();
 
-    /// The next value of a message. Structures are lists like arrays; nothing after the last value.
+    /// The next value of a message. Structures are lists like arrays. Nothing after the last value, and where
+    /// the message is malformed or longer than any that we ask for.
     static QVariant next(sd_bus_message *message);
 
 private:

@@ -27,17 +27,30 @@ ServiceLayout::ServiceLayout(const Service &service, std::function<void()> chang
     ask();
 }
 
+/// Signals may come faster than answers. However many there are, one more round of questions is enough.
 void ServiceLayout::ask()
 {
+    mustAskAgain_ = answersToCome_ > 0;
+    if (mustAskAgain_)
+        return;
     const auto answerHandler = [](sd_bus_message *answer, void *self, sd_bus_error *) {
-        if (!::sd_bus_message_is_method_error(answer, nullptr))
-            static_cast<ServiceLayout *>(self)->read(Bus::next(answer));
+        static_cast<ServiceLayout *>(self)->answer(answer);
         return 0;
     };
     for (const char *question : service_.questions)
-        ::sd_bus_call_method_async(bus_.get(), nullptr, service_.name, service_.path, service_.interface,
-                                   question, answerHandler, this, service_.subject ? "as" : "", 1,
-                                   service_.subject);
+        answersToCome_ += ::sd_bus_call_method_async(bus_.get(), nullptr, service_.name, service_.path,
+                                                     service_.interface, question, answerHandler, this,
+                                                     service_.subject ? "as" : "", 1, service_.subject) >= 0;
+}
+
+void ServiceLayout::answer(sd_bus_message *answer)
+{
+    const bool isError = ::sd_bus_message_is_method_error(answer, nullptr);
+    if (const QVariant value = isError ? QVariant() : Bus::next(answer); value.isValid())
+        read(value);
+    --answersToCome_;
+    if (answersToCome_ == 0 && mustAskAgain_)
+        ask();
 }
 
 void ServiceLayout::followService(sd_bus_message *message)

@@ -25,10 +25,13 @@ protected:
 
 private:
     void ask();
+    void answer(sd_bus_message *answer);
     void followService(sd_bus_message *message);
 
     const Service service_;
     Bus bus_;
+    int answersToCome_ = 0;
+    bool mustAskAgain_ = false;
 };
 
 } // namespace Platform

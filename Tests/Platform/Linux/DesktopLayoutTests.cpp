@@ -2,6 +2,7 @@
 
 #include "Support/BusDaemon.h"
 #include "Support/LayoutServices.h"
+#include "Support/RudeBus.h"
 
 #include <QCoreApplication>
 #include <QTemporaryDir>
@@ -96,6 +97,27 @@ TEST_F(DesktopLayoutTest, FollowsAServiceThatComesLaterAndGoes)
     EXPECT_EQ(nextLayout(), "German") << "without KDE's settings only the short name is sure";
     services.reset();
     EXPECT_EQ(nextLayout(), "English (US)");
+}
+
+TEST_F(DesktopLayoutTest, IsNotStoppedByARudeBus)
+{
+    const std::string eight("\10\0\0\0", 4), muchMore("\0\0\1\0", 4);
+    std::string longList = muchMore;
+    while (longList.size() <= 0x10000)
+        longList += std::string("\3\0\0\0ara\0", 8);
+    const RudeBus::Manners all[] = {
+        {"a text that is longer than its message", "as", eight + muchMore + "abcd"},
+        {"a list that is longer than its message", "as", muchMore + eight},
+        {"a list that nobody needs", "as", longList},
+        {"signals without end", nullptr, {}, true},
+    };
+    qputenv("XDG_CURRENT_DESKTOP", "KDE");
+    for (const RudeBus::Manners &manners : all) {
+        SCOPED_TRACE(manners.name);
+        const RudeBus bus(path("bus"), manners);
+        startLayouts();
+        EXPECT_EQ(nextLayout(), "German (no dead keys)");
+    }
 }
 
 namespace
