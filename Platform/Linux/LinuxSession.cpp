@@ -50,9 +50,9 @@ LinuxSession::LinuxSession() : bus_(::sd_bus_open_system)
         static_cast<LinuxSession *>(session)->sleepIsNear(message);
         return 0;
     };
-    ::sd_bus_match_signal(bus_.get(), nullptr, service, path, interface, "PrepareForSleep", handler, this);
+    ::sd_bus_match_signal_async(bus_.get(), nullptr, service, path, interface, "PrepareForSleep", handler,
+                                nullptr, this);
     delaySleep();
-    bus_.process(); // what came while we waited for answers
 }
 
 LinuxSession::~LinuxSession()
@@ -76,16 +76,23 @@ void LinuxSession::sleepIsNear(sd_bus_message *message)
         delaySleep();
 }
 
+/// Nobody waits for the answer: while the machine starts or wakes that can take long.
 void LinuxSession::delaySleep()
 {
-    sd_bus_message *answer = nullptr;
+    const auto answerHandler = [](sd_bus_message *answer, void *session, sd_bus_error *) {
+        static_cast<LinuxSession *>(session)->keepDelay(answer);
+        return 0;
+    };
+    if (sleepDelay_ < 0)
+        ::sd_bus_call_method_async(bus_.get(), nullptr, service, path, interface, "Inhibit", answerHandler,
+                                   this, "ssss", "sleep", "Gantrix", "Keys must be released first", "delay");
+}
+
+void LinuxSession::keepDelay(sd_bus_message *answer)
+{
     int file = -1;
-    if (sleepDelay_ < 0 &&
-        ::sd_bus_call_method(bus_.get(), service, path, interface, "Inhibit", nullptr, &answer, "ssss",
-                             "sleep", "Gantrix", "Keys must be released first", "delay") >= 0 &&
-        ::sd_bus_message_read(answer, "h", &file) >= 0)
+    if (sleepDelay_ < 0 && ::sd_bus_message_read(answer, "h", &file) >= 0)
         sleepDelay_ = ::fcntl(file, F_DUPFD_CLOEXEC, 3);
-    ::sd_bus_message_unref(answer);
 }
 
 void LinuxSession::allowSleep()

@@ -20,6 +20,7 @@ private:
     void readActive();
     void sleepIsNear(sd_bus_message *message);
     void delaySleep();
+    void keepDelay(sd_bus_message *answer);
     void allowSleep();
 
     sd_login_monitor *monitor_ = nullptr;

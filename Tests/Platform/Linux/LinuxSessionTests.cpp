@@ -1,3 +1,4 @@
+#include "Platform/Linux/Bus.h"
 #include "Platform/Linux/LinuxMachine.h"
 
 #include "Support/BusDaemon.h"
@@ -100,7 +101,11 @@ TEST(LinuxSessionTest, HoldsUpSleepUntilAllHaveHeard)
     LinuxMachine machine;
     Session &session = machine.session();
     EXPECT_TRUE(session.isActive());
-    EXPECT_EQ(service.delays, 1);
+    const auto awaitDelay = [&](int number) {
+        while (service.delays < number)
+            QCoreApplication::processEvents();
+    };
+    awaitDelay(1);
 
     std::vector<bool> changes;
     Observations observations;
@@ -112,5 +117,17 @@ TEST(LinuxSessionTest, HoldsUpSleepUntilAllHaveHeard)
     service.sleepAndWake();
     machine.mainLoop().run();
     EXPECT_EQ(changes, (std::vector<bool>{true, false}));
-    EXPECT_EQ(service.delays, 2);
+    awaitDelay(2);
+}
+
+TEST(LinuxSessionTest, StartsAlthoughItsServiceNeverAnswers)
+{
+    int argc = 0;
+    QCoreApplication application(argc, nullptr);
+    qputenv("SYSTEMD_BUS_TIMEOUT", "infinity");
+    const BusDaemon daemon("DBUS_SYSTEM_BUS_ADDRESS");
+    const Bus service(::sd_bus_open_system);
+    ASSERT_GE(::sd_bus_request_name(service.get(), "org.freedesktop.login1", 0), 0);
+    LinuxMachine machine;
+    EXPECT_FALSE(machine.session().isAsleep());
 }
