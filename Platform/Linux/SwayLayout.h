@@ -15,13 +15,15 @@ public:
     ~SwayLayout() override;
 
 private:
+    void connect(const QByteArray &path);
+    void hangUp();
     void send(quint32 type, const QByteArray &contents);
     void receive();
     void readInputs(const QByteArray &inputs);
 
     const int socket_;
     QSocketNotifier notifier_;
-    QByteArray received_;
+    QByteArray message_; ///< as much of it as has come
 };
 
 } // namespace Platform

@@ -162,6 +162,17 @@ public:
         ::send(client_, message.data(), message.size(), 0);
     }
 
+    /// Whether the program hangs up instead of taking all that comes.
+    bool isLeftAfter(const std::string &beginning)
+    {
+        std::string message = beginning;
+        for (int i = 0; i < 1000; ++i, message.assign(0x10000, ' ')) {
+            if (::send(client_, message.data(), message.size(), MSG_NOSIGNAL) < 0)
+                return true;
+        }
+        return false;
+    }
+
 private:
     static std::string headerOf(quint32 type, const std::string &contents)
     {
@@ -190,6 +201,7 @@ TEST_F(DesktopLayoutTest, FollowsOurKeyboardOnSway)
 {
     constexpr quint32 subscribe = 2, getInputs = 100, inputChanged = 0x80000015;
     SwaySocket sway(path("sway"));
+    startLayouts(); // which doesn't wait for those who are there first
     std::thread answers([&] {
         sway.accept();
         sway.expect(subscribe, "[\"input\"]");
@@ -200,8 +212,23 @@ TEST_F(DesktopLayoutTest, FollowsOurKeyboardOnSway)
             sway.send(inputChanged, "{\"change\": \"xkb_layout\"}");
         }
     });
-    startLayouts();
     EXPECT_EQ(nextLayout(), "German (no dead keys)");
     EXPECT_EQ(nextLayout(), "English (US)");
     answers.join();
+}
+
+TEST_F(DesktopLayoutTest, HangsUpOnASocketThatTalksWithoutEnd)
+{
+    for (const std::string beginning : {"HTTP/1.1 200 OK", "i3-ipc\xFF\xFF\xFF\xFF\x64"}) {
+        SwaySocket sway(path("sway"));
+        startLayouts();
+        std::thread talker([&] {
+            sway.accept();
+            EXPECT_TRUE(sway.isLeftAfter(beginning)) << beginning;
+            QMetaObject::invokeMethod(qApp, &QCoreApplication::quit, Qt::QueuedConnection);
+        });
+        EXPECT_EQ(nextLayout(), "English (US)");
+        talker.join();
+        QFile::remove(path("sway"));
+    }
 }
