@@ -4,6 +4,7 @@
 
 #include <QFile>
 #include <QMap>
+#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -249,6 +250,11 @@ std::optional<XkbNames> XkbNames::ofDescription(const QString &description)
 
 std::shared_ptr<const KeyboardLayoutData> layoutWithNames(const XkbNames &names)
 {
+    // The library makes paths of them, and would wait for ever for what lies elsewhere and is no file.
+    static const QRegularExpression leadsElsewhere("^/|\\.\\.|[^\\w/.-]");
+    for (const QByteArray &name : {names.layout, names.variant})
+        if (QString::fromUtf8(name).contains(leadsElsewhere))
+            return nullptr;
     const char *options = names.options.isEmpty() ? nullptr : names.options.constData();
     return layoutWithRules({nullptr, nullptr, names.layout.constData(), names.variant.constData(), options});
 }

@@ -3,7 +3,11 @@
 #include "Platform/Linux/XkbLayout.h"
 #include "Support/XServer.h"
 
+#include <QTemporaryDir>
+
 #include <gtest/gtest.h>
+
+#include <sys/stat.h>
 
 #include "Platform/Linux/X11Connection.h"
 
@@ -35,4 +39,15 @@ TEST(LinuxKeyboardLayouts, ChooseThirdCharactersWithAltGrAlsoWhereAnotherKeyDoes
         {"", rightAlt}, {"lv3:caps_switch", rightAlt}, {"lv3:caps_switch,lv3:ralt_alt", capsLock}};
     for (const auto &[options, key] : cases)
         EXPECT_EQ(layoutWithNames({"de", "", options})->optionKey, key) << options;
+}
+
+TEST(LinuxKeyboardLayouts, OpenNoFileThatADesktopNames)
+{
+    const QTemporaryDir folder;
+    const QByteArray pipe = folder.filePath("pipe").toUtf8(); // whoever opens it waits for a writer
+    ASSERT_EQ(::mkfifo(pipe.constData(), 0600), 0);
+    const QByteArray path = QByteArray("../").repeated(9) + pipe;
+    EXPECT_EQ(layoutWithNames({path, "", ""}), nullptr);
+    EXPECT_EQ(layoutWithNames({"de", "nodeadkeys)+" + path + "(basic", ""}), nullptr);
+    EXPECT_NE(layoutWithNames({"de", "mac_nodeadkeys", ""}), nullptr);
 }
