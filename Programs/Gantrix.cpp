@@ -7,12 +7,14 @@
 #include "Kit/Look.h"
 #include "PadInEditor.h"
 #include "Peribus/Peribus.h"
+#include "Platform/Linux/Bus.h"
 #include "Platform/Linux/LinuxMachine.h"
 #include "Platform/LocalCalls.h"
 #include "Platform/OwnPrograms.h"
 #include "Platform/Preferences.h"
 #include "Platform/ProcessEnd.h"
 
+#include <QAccessible>
 #include <QApplication>
 #include <QDeadlineTimer>
 #include <QFileInfo>
@@ -65,6 +67,7 @@ QStringList filesAmong(const QStringList &arguments)
 }
 
 constexpr auto qtPlatform = "QT_QPA_PLATFORM";
+constexpr auto sessionBus = "DBUS_SESSION_BUS_ADDRESS";
 constexpr int secondsForOtherEditor = 15;
 const QByteArray openCall = "open "; ///< of a second start; a path may follow
 
@@ -90,7 +93,16 @@ int run(int argc, char **argv)
     const bool prefersX = qEnvironmentVariableIsEmpty(qtPlatform) && !qEnvironmentVariableIsEmpty("DISPLAY");
     if (prefersX)
         qputenv(qtPlatform, "xcb;wayland");
+    // Qt waits for ever for a bus that says nothing. Without one, only screen readers miss the windows.
+    const QByteArray bus = qgetenv(sessionBus);
+    const bool isBusSilent = !Bus::isUsersAwake();
+    if (isBusSilent)
+        qputenv(sessionBus, "disabled:");
     QApplication application(argc, argv);
+    if (isBusSilent) {
+        QAccessible::isActive(); // now it has looked for the bus
+        bus.isNull() ? qunsetenv(sessionBus) : qputenv(sessionBus, bus);
+    }
     if (prefersX)
         qunsetenv(qtPlatform);
     const QStringList arguments = application.arguments();

@@ -1,5 +1,7 @@
 #include "Platform/Linux/Bus.h"
 
+#include "Platform/ReadInTime.h"
+
 #include <systemd/sd-bus.h>
 
 #include <poll.h>
@@ -81,6 +83,18 @@ void Bus::process()
     const bool isThere = result >= 0, mayHaveMore = result > 0;
     canRead_->setEnabled(isThere);
     canWrite_->setEnabled(mayHaveMore || (isThere && ::sd_bus_get_events(bus_) & POLLOUT));
+}
+
+bool Bus::isUsersAwake()
+{
+    const auto isAwake = [] {
+        sd_bus *bus = nullptr;
+        const char *name = nullptr; // which the bus gives to each program
+        const bool isAnswered = ::sd_bus_open_user(&bus) < 0 || ::sd_bus_get_unique_name(bus, &name) >= 0;
+        ::sd_bus_close_unref(bus);
+        return isAnswered;
+    };
+    return readInTime(isAwake, false, std::chrono::seconds(5));
 }
 
 QVariant Bus::next(sd_bus_message *message)

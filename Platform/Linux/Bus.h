@@ -26,6 +26,9 @@ public:
     /// turn of the main loop: whoever sends without end must not keep a key waiting.
     void process();
 
+    /// False when the user's bus is there, but says nothing for some seconds.
+    static bool isUsersAwake();
+
     /// The next value of a message. Structures are lists like arrays. Nothing after the last value, and where
     /// the message is malformed or longer than any that we ask for.
     static QVariant next(sd_bus_message *message);

@@ -1,4 +1,5 @@
 #include "Platform/LocalCalls.h"
+#include "Support/ListeningSocket.h"
 
 #include "Editor/WholeEditor.h"
 
@@ -69,4 +70,11 @@ TEST_F(WholeEditor, PlacesItsWindowsThroughTheXServerOfAWaylandSession)
     startEditor({"--unset=QT_QPA_PLATFORM", "XDG_SESSION_TYPE=wayland", "WAYLAND_DISPLAY=" + socket,
                  editorProgram, "--simulated"},
                 "env");
+}
+
+TEST_F(WholeEditor, StartsAlthoughTheSessionsBusIsSilent)
+{
+    const QString path = Folders::users() + "/bus";
+    const ListeningSocket bus(path);
+    startEditor({"DBUS_SESSION_BUS_ADDRESS=unix:path=" + path, editorProgram, "--simulated"}, "env");
 }
