@@ -63,9 +63,8 @@ QString scriptOf(const QByteArray &commandLine, const QHash<QString, QString> &s
                : QString();
 }
 
-/// Nothing when it has ended meanwhile.
-std::optional<LinuxProcess> readProcess(const QString &path, LinuxProcess process,
-                                        const QHash<QString, QString> &scripts)
+/// What the kernel tells at once, also of a process that hangs. False when it has ended meanwhile.
+bool readStatus(const QString &path, LinuxProcess &process)
 {
     // The program's name stands in parentheses and may hold anything.
     const QByteArray status = contents(path + "/stat");
@@ -74,10 +73,18 @@ std::optional<LinuxProcess> readProcess(const QString &path, LinuxProcess proces
     constexpr int groupField = 2;
     constexpr int startField = 19;
     if (fields.size() <= startField)
-        return {};
+        return false;
     process.parentProcessId = fields[parentField].toLongLong();
     process.group = fields[groupField].toLongLong();
     process.startTick = fields[startField].toLongLong();
+    return true;
+}
+
+std::optional<LinuxProcess> readProcess(const QString &path, LinuxProcess process,
+                                        const QHash<QString, QString> &scripts)
+{
+    if (!readStatus(path, process))
+        return {};
     const QByteArray commandLine = contents(path + "/cmdline");
     if (const QString script = scriptOf(commandLine, scripts); !script.isEmpty()) {
         process.isShellScript = process.executable.endsWith("sh");
@@ -130,6 +137,19 @@ std::vector<LinuxProcess> LinuxProcesses::read(const QHash<QString, QString> &sc
     for (const auto &[processId, known] : known_)
         if (known.process)
             processes.push_back(*known.process);
+    return processes;
+}
+
+std::map<qint64, LinuxProcess> processesInGroups(const std::set<qint64> &groups)
+{
+    std::map<qint64, LinuxProcess> processes;
+    for (const QString &name : QDir("/proc").entryList(QDir::Dirs)) {
+        LinuxProcess process{.processId = name.toLongLong(), .executable = {}};
+        if (process.processId && readStatus("/proc/" + name, process) && groups.contains(process.group)) {
+            process.executable = QFile::symLinkTarget("/proc/" + name + "/exe");
+            processes.emplace(process.processId, process);
+        }
+    }
     return processes;
 }
 

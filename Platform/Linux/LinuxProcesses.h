@@ -5,6 +5,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <vector>
 
 namespace Platform
@@ -45,5 +46,8 @@ private:
     QString folder_;
     std::map<qint64, Known> known_;
 };
+
+/// By their numbers, also those that hang. Of a script it tells the interpreter.
+std::map<qint64, LinuxProcess> processesInGroups(const std::set<qint64> &groups);
 
 } // namespace Platform

@@ -2,7 +2,9 @@
 
 #include "Platform/ChildProcess.h"
 #include "Platform/Folders.h"
+#include "Platform/Linux/LinuxProcesses.h"
 #include "Platform/Log.h"
+#include "Platform/ReadInTime.h"
 
 #include <QFileInfo>
 #include <QProcess>
@@ -15,7 +17,10 @@
 #include <cerrno>
 #include <csignal>
 #include <cstring>
+#include <map>
+#include <set>
 #include <utility>
+#include <vector>
 
 namespace Platform
 {
@@ -32,8 +37,19 @@ constexpr int longestEnd = 250;
 
 QString pathOfFile(int file) { return "/proc/self/fd/" + QString::number(file); }
 
-/// What a script writes to one of its files. The programs that it leaves running have that file too, and most
-/// end when nobody reads any more what they write.
+/// Has the pipe read also after our end: most programs end when nobody reads any more what they write.
+void leaveToOthers(const QString &pipe)
+{
+    QProcess reader;
+    reader.setProgram("/bin/cat");
+    reader.setStandardInputFile(pipe);
+    reader.setStandardOutputFile(QProcess::nullDevice());
+    reader.setStandardErrorFile(QProcess::nullDevice());
+    if (!reader.startDetached())
+        logFailed("startDetached", reader.program());
+}
+
+/// What a script writes to one of its files, which the programs that it leaves running have too.
 class Output
 {
 public:
@@ -50,7 +66,7 @@ public:
         wasPassedOn();
         read();
         if (notifier_ && notifier_->isEnabled())
-            leaveToOthers();
+            leaveToOthers(pathOfFile(ends_[0]));
         notifier_.reset();
         ::close(ends_[0]);
         ::close(ends_[1]);
@@ -79,17 +95,6 @@ private:
             notifier_->setEnabled(false); // nobody has the file any more
     }
 
-    void leaveToOthers() const
-    {
-        QProcess reader;
-        reader.setProgram("/bin/cat");
-        reader.setStandardInputFile(pathOfFile(ends_[0]));
-        reader.setStandardOutputFile(QProcess::nullDevice());
-        reader.setStandardErrorFile(QProcess::nullDevice());
-        if (!reader.startDetached())
-            logFailed("startDetached", reader.program());
-    }
-
     int ends_[2] = {-1, -1};
     std::unique_ptr<QSocketNotifier> notifier_;
     QByteArray end_;
@@ -107,26 +112,89 @@ struct Run : QProcess {
         setChildProcessModifier([] { ::setsid(); });
     }
 
+    /// The process goes on when this ends.
+    void letGo() { setProcessState(NotRunning); }
+
     QTemporaryFile file; ///< for a script that has none; only the user can read it
     Output output;
     Output errors;
 };
 
+bool hasWindow(qint64 processId)
+{
+    QFile file(QString("/proc/%1/maps").arg(processId));
+    const QByteArray used = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    return used.contains("/libxcb.so") || used.contains("/libwayland-client.so");
+}
+
+/// Those with windows and what belongs to them: their helpers, and the program that has started them, unless
+/// that is a shell, which could go on to other commands. One that hangs may have a window.
+std::set<qint64> processesWithWindows(const std::map<qint64, LinuxProcess> &processes)
+{
+    std::map<qint64, std::future<bool>> answers;
+    for (const auto &[processId, process] : processes)
+        answers[processId] = readApart([processId = processId] { return hasWindow(processId); });
+    std::set<qint64> found;
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(1);
+    for (auto &[processId, answer] : answers)
+        if (answer.wait_until(end) != std::future_status::ready || answer.get())
+            found.insert(processId);
+
+    for (bool hasGrown = true; std::exchange(hasGrown, false);)
+        for (const auto &[processId, process] : processes) {
+            const auto parent = processes.find(process.parentProcessId);
+            if (parent == processes.end())
+                continue;
+            if (found.contains(parent->first))
+                hasGrown |= found.insert(processId).second;
+            else if (found.contains(processId) && !parent->second.executable.endsWith("sh"))
+                hasGrown |= found.insert(parent->first).second;
+        }
+    return found;
+}
+
+/// Ends what has no window, as Ctrl+C does: the command that a shell waits for hears it, what it has started
+/// with "&" does not. Answers what is left to the user.
+std::set<qint64> endCommands(const std::set<qint64> &groups, std::set<qint64> &ended)
+{
+    const std::map<qint64, LinuxProcess> processes = processesInGroups(groups);
+    const std::set<qint64> left = processesWithWindows(processes);
+    for (const auto &[processId, process] : processes) {
+        if (left.contains(processId) || !ended.insert(processId).second)
+            continue;
+        const QString input = QString("/proc/%1/fd/0").arg(processId);
+        if (!left.empty() && QFile::symLinkTarget(input).contains("/pipe:["))
+            leaveToOthers(input);
+        ::kill(pid_t(processId), SIGINT);
+    }
+    return left;
+}
+
 } // namespace
 
 LinuxScripts::~LinuxScripts()
 {
-    for (QObject *each : QObjectList(runs_.children())) {
-        auto *run = static_cast<Run *>(each);
-        run->disconnect();
-        // As from Ctrl+C: the command that the shell waits for ends, what it started with "&" doesn't hear
-        // it.
-        if (run->processId() > 0)
-            ::kill(-pid_t(run->processId()), SIGINT);
-        run->kill();
-        if (run->state() != QProcess::NotRunning && !run->waitForFinished(longestEnd))
-            run->setParent(nullptr);
+    std::vector<Run *> runs;
+    std::set<qint64> groups;
+    for (QObject *each : runs_.children()) {
+        runs.push_back(static_cast<Run *>(each));
+        runs.back()->disconnect();
+        if (const qint64 processId = runs.back()->processId(); processId > 0)
+            groups.insert(processId);
     }
+    if (groups.empty())
+        return;
+
+    std::set<qint64> ended;
+    const std::set<qint64> left = endCommands(groups, ended);
+    for (Run *run : runs)
+        if (!left.contains(run->processId()))
+            run->kill();
+    endCommands(groups, ended); // which a shell had started meanwhile
+    for (Run *run : runs)
+        if (left.contains(run->processId()) ||
+            (run->state() != QProcess::NotRunning && !run->waitForFinished(longestEnd)))
+            run->letGo();
 }
 
 bool LinuxScripts::isInstalled(const QString &program) const

@@ -8,7 +8,8 @@
 namespace Platform
 {
 
-/// Scripts that still run when the machine ends are ended with it. The programs that they started go on.
+/// Scripts that still run when the machine ends are ended with it, and so are the commands that they wait
+/// for. Programs with windows go on: users may work in them.
 class LinuxScripts : public ScriptComponent
 {
 public:

@@ -133,6 +133,45 @@ TEST_F(OtherProgramsTest, TheCommandThatAScriptWaitsForEndsWithTheMachine)
     EXPECT_FALSE(deadline.hasExpired());
 }
 
+/// People may have typed into it what is saved nowhere.
+TEST_F(OtherProgramsTest, AProgramWithAWindowOutlivesTheMachineAndCommandsWithoutOneDoNot)
+{
+    const auto read = [this](const char *name) {
+        QFile file(folder.filePath(name));
+        return file.open(QFile::ReadOnly) ? file.readAll().trimmed() : QByteArray();
+    };
+    const auto comes = [](const auto &condition) {
+        const QDeadlineTimer deadline(30'000);
+        while (!condition() && !deadline.hasExpired())
+            QThread::msleep(5);
+        return !deadline.hasExpired();
+    };
+    // It needs a helper that has no window, and has a lot to say once we have ended.
+    write("helper", "#!/bin/sh\necho 1 >is-open\nwhile [ ! -e close ]; do /bin/sleep 0.01; done");
+    write("window", "#!/bin/sh\n/usr/bin/env -u LD_PRELOAD ./helper && "
+                    "/usr/bin/seq 50000 && /usr/bin/seq 50000 >&2 && echo well >ended");
+    write("unseen", "#!/bin/sh\necho $$ >unseen-id\nexec /usr/bin/yes");
+    for (const QString commands :
+         {"echo $$ >unseen-id; WINDOW; ./unseen", "WINDOW & ./unseen", "./unseen | WINDOW",
+          "WINDOW 2>&1 | ./unseen", "/usr/bin/env WINDOW; :", "exec /usr/bin/env WINDOW"}) {
+        SCOPED_TRACE(qPrintable(commands));
+        for (const char *name : {"is-open", "unseen-id", "close", "ended"})
+            QFile::remove(folder.filePath(name));
+        const bool hasUnseen = commands.contains("unseen");
+        {
+            LinuxMachine other;
+            other.scripts().run({"#!/bin/sh\ncd " + folder.path() + '\n' +
+                                 QString(commands).replace("WINDOW", "LD_PRELOAD=libxcb.so.1 ./window")},
+                                [](const auto &) { FAIL(); });
+            ASSERT_TRUE(comes([&] { return !read("is-open").isEmpty(); }));
+            ASSERT_TRUE(comes([&] { return !hasUnseen || !read("unseen-id").isEmpty(); }));
+        }
+        EXPECT_TRUE(comes([&] { return !hasUnseen || ::kill(read("unseen-id").toInt(), 0) != 0; }));
+        write("close");
+        EXPECT_TRUE(comes([&] { return read("ended") == "well"; }));
+    }
+}
+
 TEST_F(OtherProgramsTest, WhatAScriptLeavesRunningOutlivesTheMachine)
 {
     const QString hasEnded = folder.filePath("end");
