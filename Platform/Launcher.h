@@ -29,9 +29,12 @@ class Launcher
 public:
     virtual ~Launcher() = default;
 
-    /// Without an application, with the user's default one. Does not wait. Answers whether something was
-    /// started; the log tells why not.
-    virtual bool open(const QUrl &resource, const QString &application) = 0;
+    /// Looks for what opens the resource: without an application, the user's default one. From any thread,
+    /// since that can take long. What it answers is for the main thread, and doesn't wait: it opens the
+    /// resource, and answers whether something was started. The log tells why not.
+    using Opening = std::function<bool()>;
+    virtual Opening opening(const QUrl &resource, const QString &application) const = 0;
+    bool open(const QUrl &resource) const { return opening(resource, {})(); }
 
     /// Those that say they can open it, the default one first. From any thread.
     virtual QStringList applicationsFor(const QUrl &resource) const = 0;

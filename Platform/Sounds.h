@@ -2,6 +2,8 @@
 
 #include <QStringList>
 
+#include <functional>
+
 namespace Platform
 {
 
@@ -14,8 +16,9 @@ public:
 
     virtual ~Sounds() = default;
 
-    virtual void playAlert() = 0;
-    virtual void playFile(const QString &path) = 0;
+    /// Looks for the file, or without one for the alert, and for what plays it. From any thread, since that
+    /// can take long. What it answers plays the sound, on the main thread.
+    virtual std::function<void()> playing(const QString &path) = 0;
     /// The paths of the sound files there, in the order of their file names.
     virtual QStringList soundsIn(Place place) const = 0;
 

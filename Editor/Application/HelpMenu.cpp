@@ -17,7 +17,7 @@ QUrl acknowledgements() { return QUrl::fromLocalFile(Platform::Bundle::resource(
 CommandHandler opening(Command command, QUrl (*address)())
 {
     const auto open = [=] {
-        if (!Platform::Machine::current().launcher().open(address(), {}))
+        if (!Platform::Machine::current().launcher().open(address()))
             showAlert(localized("No application was found to open this:"),
                       address().toDisplayString(QUrl::PreferLocalFile));
     };

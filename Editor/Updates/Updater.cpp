@@ -163,7 +163,7 @@ void Updater::offer(const UpdateFeed::Item &update)
     QPushButton *open = alert.addButton(localized("Open in Browser"), QMessageBox::AcceptRole);
     alert.addButton(localized("Not Now"), QMessageBox::RejectRole);
     connect(open, &QPushButton::clicked, this, [address] {
-        if (!Machine::current().launcher().open(address, {}))
+        if (!Machine::current().launcher().open(address))
             showAlert(localized("No application was found to open this:"), address.toDisplayString());
     });
 }

@@ -6,7 +6,6 @@
 #include "Platform/Folders.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
-#include "Platform/ReadInTime.h"
 #include "Platform/Timer.h"
 
 #include <QDirIterator>
@@ -67,12 +66,20 @@ QStringList commandOf(const DesktopEntry &entry, const QString &argument)
     return entry.needsTerminal ? QStringList{"x-terminal-emulator", "-e"} + command : command;
 }
 
-bool startApplication(const QString &application, const QString &argument)
+QStringList commandOf(const QString &application, const QString &argument)
 {
     if (!application.endsWith(".desktop"))
-        return start(argument.isEmpty() ? QStringList{application} : QStringList{application, argument});
+        return argument.isEmpty() ? QStringList{application} : QStringList{application, argument};
     const auto entry = readDesktopEntry(application, Unlisted::Too);
-    return entry ? start(commandOf(*entry, argument)) : logFailed("readDesktopEntry", application);
+    return entry ? commandOf(*entry, argument) : QStringList();
+}
+
+/// The program is looked for now, since the start would wait for it.
+Launcher::Opening starting(QStringList command)
+{
+    if (const QString program = QStandardPaths::findExecutable(command.value(0)); !program.isEmpty())
+        command.first() = program;
+    return [command] { return start(command); };
 }
 
 /// The most exact first.
@@ -171,28 +178,21 @@ private:
 
 } // namespace
 
-bool LinuxLauncher::open(const QUrl &resource, const QString &application)
+Launcher::Opening LinuxLauncher::opening(const QUrl &resource, const QString &application) const
 {
     const QString argument = argumentFor(resource);
-    // On a network share that hangs, what opens the item may wait, but no key.
-    struct Item {
-        bool isThere = true;
-        bool isApplication = false;
-    };
-    const Item item = readInTime([argument, isFile = resource.isLocalFile()] {
-        return Item{!isFile || QFileInfo::exists(argument), isFile && isApplicationFile(argument)};
-    });
-    if (resource.isRelative() || !item.isThere)
-        return logFailed("open", "an item that is not there");
+    if (resource.isRelative() || (resource.isLocalFile() && !QFileInfo::exists(argument)))
+        return [] { return logFailed("open", "an item that is not there"); };
     if (!application.isEmpty())
-        return startApplication(application, argument);
-    if (item.isApplication)
-        return startApplication(argument, {});
+        return starting(commandOf(application, argument));
+    if (resource.isLocalFile() && isApplicationFile(argument))
+        return starting(commandOf(argument, {}));
     if (const QString opener = QStandardPaths::findExecutable("xdg-open"); !opener.isEmpty())
-        return start({opener, argument});
+        return starting({opener, argument});
     const QStringList applications = applicationsFor(resource);
-    return applications.isEmpty() ? logFailed("open", "an item that no application opens")
-                                  : startApplication(applications.first(), argument);
+    if (applications.isEmpty())
+        return [] { return logFailed("open", "an item that no application opens"); };
+    return starting(commandOf(applications.first(), argument));
 }
 
 QStringList LinuxLauncher::applicationsFor(const QUrl &resource) const
@@ -239,28 +239,22 @@ std::unique_ptr<RunningCommand> LinuxLauncher::runCommand(const QStringList &com
 
 // Sounds
 
-void LinuxSounds::playAlert()
+std::function<void()> LinuxSounds::playing(const QString &path)
 {
-    if (!QFileInfo::exists(alert_))
-        alert_ = soundNamed("bell");
-    playFile(alert_);
-}
-
-void LinuxSounds::playFile(const QString &path)
-{
+    const QFileInfo file(path.isEmpty() ? soundNamed("bell") : path);
     QStringList players{"paplay", "pw-play"};
-    if (path.endsWith(".wav", Qt::CaseInsensitive))
+    if (file.fileName().endsWith(".wav", Qt::CaseInsensitive))
         players << "aplay";
     const auto player = std::ranges::find_if(
         players, [](const QString &name) { return !QStandardPaths::findExecutable(name).isEmpty(); });
-    if (player == players.end()) {
-        if (!std::exchange(toldOfNoPlayer_, true))
-            logLine("sounds can't be played: neither paplay nor pw-play is installed");
-    } else if (!QFileInfo(path).isFile()) {
-        logFailed("playFile", "a sound that is not there");
-    } else {
-        start({*player, QFileInfo(path).absoluteFilePath()});
-    }
+    if (player == players.end())
+        return [this] {
+            if (!std::exchange(toldOfNoPlayer_, true))
+                logLine("sounds can't be played: neither paplay nor pw-play is installed");
+        };
+    if (!file.isFile())
+        return [] { logFailed("playing", "a sound that is not there"); };
+    return starting({*player, file.absoluteFilePath()});
 }
 
 QStringList LinuxSounds::soundsIn(Place place) const

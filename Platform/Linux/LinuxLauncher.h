@@ -10,7 +10,7 @@ namespace Platform
 class LinuxLauncher : public Launcher
 {
 public:
-    bool open(const QUrl &resource, const QString &application) override;
+    Opening opening(const QUrl &resource, const QString &application) const override;
     QStringList applicationsFor(const QUrl &resource) const override;
     QString pathOfProgram(const QString &name) const override;
     std::unique_ptr<RunningCommand> runCommand(const QStringList &command, double secondsAtMost,
@@ -21,12 +21,10 @@ public:
 class LinuxSounds : public Sounds
 {
 public:
-    void playAlert() override;
-    void playFile(const QString &path) override;
+    std::function<void()> playing(const QString &path) override;
     QStringList soundsIn(Place place) const override;
 
 private:
-    QString alert_;
     bool toldOfNoPlayer_ = false;
 };
 

@@ -10,11 +10,13 @@ namespace Platform
 /// The home folder of a simulated user lies elsewhere in every run.
 static QString withTilde(QString text) { return text.replace(Folders::home() + '/', "~/"); }
 
-bool SimulatedOtherPrograms::open(const QUrl &resource, const QString &application)
+Launcher::Opening SimulatedOtherPrograms::opening(const QUrl &resource, const QString &application) const
 {
-    desktop_.record(withTilde("open " + resource.toString(QUrl::PreferLocalFile) +
-                              (application.isEmpty() ? "" : " with " + application)));
-    return true;
+    return [=, this] {
+        desktop_.record(withTilde("open " + resource.toString(QUrl::PreferLocalFile) +
+                                  (application.isEmpty() ? "" : " with " + application)));
+        return true;
+    };
 }
 
 QString SimulatedOtherPrograms::pathOfProgram(const QString &name) const

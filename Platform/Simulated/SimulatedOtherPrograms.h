@@ -26,14 +26,16 @@ public:
     QMap<QString, CommandResult> commands; ///< the programs that are installed, and what they answer
     QList<QStringList> commandsRun;
 
-    bool open(const QUrl &resource, const QString &application) override;
+    Opening opening(const QUrl &resource, const QString &application) const override;
     QStringList applicationsFor(const QUrl &) const override { return applications; }
     QString pathOfProgram(const QString &name) const override;
     std::unique_ptr<RunningCommand> runCommand(const QStringList &command, double secondsAtMost,
                                                Finished finished) override;
 
-    void playAlert() override { desktop_.record("sound alert"); }
-    void playFile(const QString &path) override { desktop_.record("sound " + path); }
+    std::function<void()> playing(const QString &path) override
+    {
+        return [this, path] { desktop_.record("sound " + (path.isEmpty() ? "alert" : path)); };
+    }
     QStringList soundsIn(Place place) const override { return installedSounds.value(place); }
 
     bool isInstalled(const QString &program) const override { return program.contains("/bin/"); }

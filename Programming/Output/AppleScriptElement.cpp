@@ -2,7 +2,6 @@
 
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
-#include "Platform/ReadInTime.h"
 #include "Programming/Page/PageController.h"
 
 #include <QFile>
@@ -79,7 +78,36 @@ void AppleScriptElement::report(Problem problem, const QString &message)
     message_ = message;
 }
 
-std::optional<ScriptComponent::Script> AppleScriptElement::preparedScript()
+/// What only the disk knows.
+struct AppleScriptElement::Files {
+    bool isScriptThere = false;
+    std::optional<QString> firstLine;
+    bool isInterpreterInstalled = false;
+
+    Files(const QString &path, const QString &source, const ScriptComponent &scripts) : firstLine(source)
+    {
+        if (!path.isEmpty()) {
+            QFile script(path);
+            isScriptThere = script.exists();
+            const bool isOpen = QFileInfo(path).isFile() && script.open(QFile::ReadOnly);
+            firstLine = isOpen ? std::optional(QString::fromUtf8(script.readLine(4096))) : std::nullopt;
+        }
+        const QStringList interpreter = ScriptComponent::interpreterOf(firstLine.value_or(""));
+        isInterpreterInstalled = !interpreter.isEmpty() && scripts.isInstalled(interpreter.first());
+    }
+};
+
+void AppleScriptElement::prepareScript(
+    std::function<void(const std::optional<ScriptComponent::Script> &)> then)
+{
+    files_.add([=, this, path = isInternal_ ? QString() : path(),
+                source = isString(source_) ? source_.toString() : QString(),
+                &scripts = Machine::current().scripts()] {
+        return [=, this, files = Files(path, source, scripts)] { then(preparedScript(files)); };
+    });
+}
+
+std::optional<ScriptComponent::Script> AppleScriptElement::preparedScript(const Files &files)
 {
     const auto refuse = [this](Problem problem, const QString &message) {
         report(problem, message);
@@ -89,22 +117,13 @@ std::optional<ScriptComponent::Script> AppleScriptElement::preparedScript()
     if (!isInternal_) {
         if (path().isEmpty())
             return refuse(FileNotFound, localized("No script file selected."));
-        struct File {
-            bool isThere = false;
-            std::optional<QByteArray> firstLine;
-        };
-        const File file = readInTime([path = path()] {
-            QFile opened(path);
-            const bool isOpen = QFileInfo(path).isFile() && opened.open(QFile::ReadOnly);
-            return File{opened.exists(), isOpen ? std::optional(opened.readLine(4096)) : std::nullopt};
-        });
-        if (!file.isThere)
+        if (!files.isScriptThere)
             return refuse(FileNotFound, {});
-        if (!file.firstLine)
+        if (!files.firstLine)
             return refuse(NotCompiled, localized("Unable to load script from the file with error number %d.",
                                                  int(QFile::OpenError)));
         // The interpreter reads the rest.
-        script = {QString::fromUtf8(*file.firstLine), path()};
+        script = {*files.firstLine, path()};
     } else if (!source_.isValid()) {
         return refuse(NotCompiled, localized("No script was loaded"));
     }
@@ -113,7 +132,7 @@ std::optional<ScriptComponent::Script> AppleScriptElement::preparedScript()
     if (interpreter.isEmpty())
         return refuse(NotCompiled, localized("The script can't be compiled. Its first line must name the "
                                              "program that runs it, such as #!/bin/sh"));
-    if (!Machine::current().scripts().isInstalled(interpreter.first()))
+    if (!files.isInterpreterInstalled)
         return refuse(NotCompiled,
                       localized("The script can't be compiled. There is no program \"%@\" to run it.",
                                 interpreter.first()));
@@ -123,8 +142,7 @@ std::optional<ScriptComponent::Script> AppleScriptElement::preparedScript()
 
 void AppleScriptElement::initAppleScript()
 {
-    preparedScript();
-    post(AppleScriptElementCompiled, this);
+    prepareScript([this](const auto &) { post(AppleScriptElementCompiled, this); });
 }
 
 void AppleScriptElement::wasAddedToParent()
@@ -137,9 +155,8 @@ void AppleScriptElement::wasAddedToParent()
 void AppleScriptElement::settingChanged(const Setting &setting)
 {
     FinderElement::settingChanged(setting);
-    if (setting.property == resourceURLKey)
-        preparedScript();
-    else if (setting.property == "Source" || (setting.touches & Effect && preload_))
+    if (setting.property == resourceURLKey || setting.property == "Source" ||
+        (setting.touches & Effect && preload_))
         initAppleScript();
     else if (setting.touches & Effect)
         report(NoProblem); // it was about another script
@@ -155,29 +172,33 @@ bool AppleScriptElement::updateOutputValue(bool actionsEnabled, bool handleInval
     if (handleInvalid || input().validValue()) {
         const qint32 before = std::exchange(lastInput_, input().value());
         if (actionsEnabled && lastInput_ == 1 && before != 1)
-            return run(actionsEnabled) || hasResult;
+            run();
     }
     if (!hasResult && !keepsResult() && !run_ && input().value() == 0 && output().value() != 0)
         return setOutput(0, actionsEnabled);
     return hasResult;
 }
 
-bool AppleScriptElement::run(bool actionsEnabled)
+void AppleScriptElement::run()
 {
-    const auto script = preparedScript();
-    if (!script) {
-        post(AppleScriptElementCompiled, this);
-        logLine(formatted("the script of block %llu %s", identifier(),
-                          problem_ == FileNotFound ? "was not found" : "can't be compiled"));
-        return false;
-    }
     run_ = std::make_shared<AppleScriptElement *>(this);
-    Machine::current().scripts().run(*script, [run = std::weak_ptr(run_)](const auto &outcome) {
-        if (const auto block = run.lock())
-            shared(*block)->runFinished(outcome);
+    prepareScript([this, run = std::weak_ptr(run_)](const auto &script) {
+        if (!script) {
+            if (!run.expired())
+                run_ = nullptr;
+            post(AppleScriptElementCompiled, this);
+            return logLine(formatted("the script of block %llu %s", identifier(),
+                                     problem_ == FileNotFound ? "was not found" : "can't be compiled"));
+        }
+        Machine::current().scripts().run(*script, [run](const auto &outcome) {
+            if (const auto block = run.lock())
+                shared(*block)->runFinished(outcome);
+        });
+        if (pendingBehavior_ != KeepValue && !run.expired()) {
+            result_ = pendingBehavior_ == NoValue ? noValue : fitted(pendingValue_);
+            putOutResult(1);
+        }
     });
-    return pendingBehavior_ != KeepValue &&
-           setOutput(pendingBehavior_ == NoValue ? noValue : fitted(pendingValue_), actionsEnabled);
 }
 
 static std::optional<double> numberIn(const QString &result)
@@ -211,9 +232,14 @@ void AppleScriptElement::runFinished(const ScriptComponent::Outcome &outcome)
         result_ = qint32(std::clamp(std::round(*number), double(-INT32_MAX), double(INT32_MAX)));
 
     // In a second sweep the output follows an input that is OFF by now.
-    if (result_ && requestPageUpdates(keepsResult() ? 1 : 2, false))
-        currentPageController()->updatePagesWithActionsEnabled(true);
+    putOutResult(keepsResult() ? 1 : 2);
     post(AppleScriptElementExecuted, this);
+}
+
+void AppleScriptElement::putOutResult(quint64 sweeps)
+{
+    if (result_ && requestPageUpdates(sweeps, false))
+        currentPageController()->updatePagesWithActionsEnabled(true);
 }
 
 void AppleScriptElement::forgetRun()

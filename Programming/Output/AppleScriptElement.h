@@ -50,9 +50,13 @@ private:
     QVariant messageIsError() const { return int(problem_); }
 
     void report(Problem problem, const QString &message = {});
-    std::optional<Platform::ScriptComponent::Script> preparedScript();
-    bool run(bool actionsEnabled);
+    struct Files;
+    /// Answers when the disk has, with nothing for a script that can't run.
+    void prepareScript(std::function<void(const std::optional<Platform::ScriptComponent::Script> &)> then);
+    std::optional<Platform::ScriptComponent::Script> preparedScript(const Files &files);
+    void run();
     void runFinished(const Platform::ScriptComponent::Outcome &outcome);
+    void putOutResult(quint64 sweeps);
     void forgetRun();
     /// The value as the output can carry it.
     qint32 fitted(qint32 value) const;

@@ -1,7 +1,6 @@
 #include "Programming/Output/BeepElement.h"
 
 #include "Platform/Machine.h"
-#include "Platform/ReadInTime.h"
 #include "Platform/Sounds.h"
 
 #include <QFileInfo>
@@ -35,19 +34,16 @@ static bool isSound(const QString &url, const char *kind)
 }
 static bool isSilence(const QString &url) { return url.isEmpty() || isSound(url, BeepElement::noSoundURL); }
 
-void BeepElement::playSound(const QString &url)
+void BeepElement::playSound(const QString &url, FileActions &actions)
 {
     if (isSilence(url))
         return;
-    Sounds &sounds = Machine::current().sounds();
-    QString path = QUrl(url).toLocalFile();
-    // A document from another machine names sounds that lie elsewhere here, or nowhere. It still beeps.
-    if (!isSound(url, systemSoundURL) && !readInTime([path] { return QFileInfo::exists(path); }))
-        path = sounds.soundNamed(nameOfSound(url));
-    if (path.isEmpty())
-        sounds.playAlert();
-    else
-        sounds.playFile(path);
+    const bool isAlert = isSound(url, systemSoundURL);
+    actions.add([=, path = QUrl(url).toLocalFile(), &sounds = Machine::current().sounds()] {
+        // A document from another machine names sounds that lie elsewhere here, or nowhere. It still beeps.
+        const bool isThere = isAlert || QFileInfo::exists(path);
+        return sounds.playing(isThere ? path : sounds.soundNamed(nameOfSound(url)));
+    });
 }
 
 QString BeepElement::nameOfSound(const QString &url)

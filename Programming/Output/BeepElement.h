@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/FileActions.h"
 #include "Programming/Page/ActionElement.h"
 
 /// Plays one sound when its input turns ON and another when it turns OFF. A sound is one of these addresses,
@@ -15,10 +16,10 @@ public:
     /// Followed by "/" and the name of an installed sound. Only older documents hold these.
     static constexpr auto namedSoundURL = "gantx://com.halvex.Gantrix.BeepElement.NamedSound";
 
-    static void playSound(const QString &url);
+    static void playSound(const QString &url, Platform::FileActions &actions);
     static QString nameOfSound(const QString &url);
 
-    void performAction() override { playSound(output().value() ? onSound_ : offSound_); }
+    void performAction() override { playSound(output().value() ? onSound_ : offSound_, files_); }
     QStringList settingsLines() const override;
 
 protected:
@@ -28,4 +29,5 @@ private:
     static const Setting settings[];
     QString onSound_ = systemSoundURL;
     QString offSound_ = noSoundURL;
+    Platform::FileActions files_;
 };

@@ -79,7 +79,16 @@ const ElementClass LaunchServiceElement::classObject{"LaunchServiceElement",
 void LaunchServiceElement::performAction()
 {
     if (output().value() && !resource_.isEmpty())
-        Machine::current().launcher().open(normalizedResourceURL(), application_);
+        files_.add(
+            [resource = normalizedResourceURL(), application = application_,
+             &launcher = Machine::current().launcher()] { return launcher.opening(resource, application); });
+}
+
+void LaunchServiceElement::settingChanged(const Setting &setting)
+{
+    ActionElement::settingChanged(setting);
+    if (setting.touches & Effect)
+        files_ = {}; // they were for another item
 }
 
 QVariant LaunchServiceElement::resourceProperty() const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/FileActions.h"
 #include "Programming/Page/ActionElement.h"
 
 #include <QUrl>
@@ -26,9 +27,11 @@ public:
     void performAction() override;
 
 protected:
+    void settingChanged(const Setting &setting) override;
     QString applicationLine() const;
 
     QString resource_;
+    Platform::FileActions files_;
 
 private:
     static const Setting settings[];

@@ -74,4 +74,8 @@ QVariant SoundMenu::itemFor(const QVariant &stored)
     return named == installed.end() ? QVariant() : named->value;
 }
 
-void SoundMenu::play(const QVariant &url) { BeepElement::playSound(url.toString()); }
+void SoundMenu::play(const QVariant &url)
+{
+    static FileActions actions;
+    BeepElement::playSound(url.toString(), actions);
+}

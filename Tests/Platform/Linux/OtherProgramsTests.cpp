@@ -1,3 +1,4 @@
+#include "Platform/FileActions.h"
 #include "Platform/Folders.h"
 #include "Platform/Launcher.h"
 #include "Platform/Linux/LinuxMachine.h"
@@ -206,7 +207,7 @@ TEST_F(OtherProgramsTest, OpensWithTheDefaultOrTheChosenApplication)
 
     const QString file = write("$(harm) %u.txt");
     const auto open = [&](const QUrl &resource, const QString &with = {}) {
-        return machine.launcher().open(resource, with) ? called() : "failed";
+        return machine.launcher().opening(resource, with)() ? called() : "failed";
     };
     EXPECT_EQ(open(address), "app|cat |web://host/a%20b|");
     EXPECT_EQ(open(QUrl::fromLocalFile(file), first), "app|first|--url=" + file + "|100%|");
@@ -217,12 +218,32 @@ TEST_F(OtherProgramsTest, OpensWithTheDefaultOrTheChosenApplication)
     install("xdg-open");
     EXPECT_EQ(open(QUrl::fromLocalFile(file)), "xdg-open|" + file + "|");
     EXPECT_EQ(open(QUrl::fromLocalFile(file + "gone")), "failed");
+}
 
-    // As on a network share that hangs.
-    const QString hanging = folder.filePath("hanging.desktop");
-    ASSERT_EQ(::mkfifo(qPrintable(hanging), 0600), 0);
-    EXPECT_EQ(open(QUrl::fromLocalFile(hanging)), "xdg-open|" + hanging + "|");
-    ::close(::open(qPrintable(hanging), O_WRONLY)); // now it comes back
+/// As one does on a disk that had stood still.
+TEST_F(OtherProgramsTest, WaitsForNoItemAndOpensItWhenItAnswers)
+{
+    install("xdg-open");
+    const QString slow = folder.filePath("slow.desktop");
+    ASSERT_EQ(::mkfifo(qPrintable(slow), 0600), 0);
+    const QString quick = write("quick.txt");
+    const auto open = [&](FileActions &actions, const QString &path) {
+        actions.add([&, path] {
+            return [&, opening = machine.launcher().opening(QUrl::fromLocalFile(path), {})] {
+                EXPECT_TRUE(opening());
+                machine.mainLoop().stop();
+            };
+        });
+    };
+    FileActions one, other;
+    open(one, slow);
+    open(other, quick);
+    machine.mainLoop().run();
+    EXPECT_EQ(called(), "xdg-open|" + quick + "|");
+
+    ::close(::open(qPrintable(slow), O_WRONLY)); // now it answers
+    machine.mainLoop().run();
+    EXPECT_EQ(called(), "xdg-open|" + slow + "|");
 }
 
 TEST_F(OtherProgramsTest, ListsSoundsAndPlaysThemOrSaysOnceThatItCannot)
@@ -233,11 +254,11 @@ TEST_F(OtherProgramsTest, ListsSoundsAndPlaysThemOrSaysOnceThatItCannot)
     EXPECT_EQ(machine.sounds().soundsIn(Sounds::Place::System), QStringList({bell, chime}));
 
     const LogCapture log;
-    machine.sounds().playAlert();
-    machine.sounds().playFile(chime);
+    machine.sounds().playing({})();
+    machine.sounds().playing(chime)();
     EXPECT_EQ(log.messages().size(), 1);
     install("pw-play");
-    machine.sounds().playAlert();
+    machine.sounds().playing({})();
     EXPECT_EQ(called(), "pw-play|" + bell + "|");
 }
 

@@ -100,8 +100,9 @@ TEST(BeepElement, FindsASoundThatLiesElsewhereByItsName)
     testMachine().otherPrograms().installedSounds = {{Sounds::Place::System, {"/system/Ping.oga"}},
                                                      {Sounds::Place::User, {"/own/Ping.wav"}}};
     happened();
-    BeepElement::playSound("file:///elsewhere/Ping.aiff");
-    BeepElement::playSound(BeepElement::namedSoundURL + QString("/Ping"));
+    FileActions actions;
+    BeepElement::playSound("file:///elsewhere/Ping.aiff", actions);
+    BeepElement::playSound(BeepElement::namedSoundURL + QString("/Ping"), actions);
     EXPECT_EQ(happened(), "sound /own/Ping.wav; sound /own/Ping.wav");
 }
 
