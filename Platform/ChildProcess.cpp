@@ -12,6 +12,11 @@ bool isExecutableFile(const QString &path)
     return file.isFile() && file.isExecutable();
 }
 
+QStringList withoutWaiting(const QStringList &command)
+{
+    return QStringList{"/bin/sh", "-c", R"(exec "$0" "$@")"} + command;
+}
+
 bool startDetached(const QString &path, const QStringList &arguments)
 {
     QProcess process;

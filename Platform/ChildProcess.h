@@ -12,6 +12,9 @@ namespace Platform
 
 bool isExecutableFile(const QString &path);
 
+/// The same command, but whoever starts it doesn't wait for the disk that the program lies on: a shell does.
+QStringList withoutWaiting(const QStringList &command);
+
 /// Starts the program and lets it go on by itself. Answers whether it started.
 bool startDetached(const QString &path, const QStringList &arguments);
 

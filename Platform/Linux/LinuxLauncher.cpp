@@ -23,10 +23,16 @@ namespace
 {
 
 /// What is opened is the user's business, so the log only names programs.
-bool start(const QStringList &command)
+Launcher::Opening starting(const QStringList &command)
 {
-    return (!command.isEmpty() && startDetached(command.first(), command.sliced(1))) ||
-           logFailed("startDetached", command.value(0));
+    const QString name = command.value(0);
+    const QString program = QStandardPaths::findExecutable(name);
+    if (program.isEmpty())
+        return [name] { return logFailed("findExecutable", name); };
+    return [command = withoutWaiting(QStringList(program) + command.sliced(1))] {
+        return startDetached(command.first(), command.sliced(1)) ||
+               logFailed("startDetached", command.first());
+    };
 }
 
 /// The resource as an argument that no program takes for an option.
@@ -66,20 +72,14 @@ QStringList commandOf(const DesktopEntry &entry, const QString &argument)
     return entry.needsTerminal ? QStringList{"x-terminal-emulator", "-e"} + command : command;
 }
 
-QStringList commandOf(const QString &application, const QString &argument)
+Launcher::Opening startingApplication(const QString &application, const QString &argument)
 {
     if (!application.endsWith(".desktop"))
-        return argument.isEmpty() ? QStringList{application} : QStringList{application, argument};
+        return starting(argument.isEmpty() ? QStringList{application} : QStringList{application, argument});
     const auto entry = readDesktopEntry(application, Unlisted::Too);
-    return entry ? commandOf(*entry, argument) : QStringList();
-}
-
-/// The program is looked for now, since the start would wait for it.
-Launcher::Opening starting(QStringList command)
-{
-    if (const QString program = QStandardPaths::findExecutable(command.value(0)); !program.isEmpty())
-        command.first() = program;
-    return [command] { return start(command); };
+    if (!entry)
+        return [application] { return logFailed("readDesktopEntry", application); };
+    return starting(commandOf(*entry, argument));
 }
 
 /// The most exact first.
@@ -184,15 +184,15 @@ Launcher::Opening LinuxLauncher::opening(const QUrl &resource, const QString &ap
     if (resource.isRelative() || (resource.isLocalFile() && !QFileInfo::exists(argument)))
         return [] { return logFailed("open", "an item that is not there"); };
     if (!application.isEmpty())
-        return starting(commandOf(application, argument));
+        return startingApplication(application, argument);
     if (resource.isLocalFile() && isApplicationFile(argument))
-        return starting(commandOf(argument, {}));
+        return startingApplication(argument, {});
     if (const QString opener = QStandardPaths::findExecutable("xdg-open"); !opener.isEmpty())
         return starting({opener, argument});
     const QStringList applications = applicationsFor(resource);
     if (applications.isEmpty())
         return [] { return logFailed("open", "an item that no application opens"); };
-    return starting(commandOf(applications.first(), argument));
+    return startingApplication(applications.first(), argument);
 }
 
 QStringList LinuxLauncher::applicationsFor(const QUrl &resource) const

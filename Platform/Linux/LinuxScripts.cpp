@@ -235,6 +235,7 @@ void LinuxScripts::run(const Script &script, std::function<void(const Outcome &)
             return fail(run->errorString());
         end({code, run->output.text().section('\n', -1).trimmed(), run->errors.text()});
     });
+    command = withoutWaiting(command);
     run->start(command.first(), command.sliced(1));
     run->output.wasPassedOn();
     run->errors.wasPassedOn();

@@ -100,13 +100,13 @@ TEST_F(OtherProgramsTest, AScriptsLastLineIsItsResult)
                    "echo $((session == $$))"},
                   "0 1 "},
                  {{"#!/bin/sh\necho 1; kill -9 $$"}, "-1  "},
-                 {{"#!/nowhere"}, "-1  "},
+                 {{"#!/nowhere"}, "127  "},
                  {{"echo 1"}, "-1  "}};
     for (const auto &each : cases) {
         QString told;
         machine.scripts().run(each.script, [&](const ScriptComponent::Outcome &outcome) {
             told = formatted("%d %@ %@", outcome.errorNumber, outcome.result,
-                             outcome.errorNumber < 0 ? "" : outcome.errorMessage);
+                             outcome.errorNumber == 1 ? outcome.errorMessage : "");
             machine.mainLoop().stop();
         });
         EXPECT_TRUE(told.isEmpty());
