@@ -17,10 +17,12 @@ using namespace ProgrammingItems;
 
 void ItemCommands::popUp(QMenu *menu, const QPoint &globalPosition)
 {
-    // Connected last, so that the actions have their states by then.
+    // Connected last, so that the actions have their states by then. One that was only hidden would come back
+    // with the next change of its command.
     QObject::connect(menu, &QMenu::aboutToShow, menu, [menu] {
         for (QAction *action : menu->actions())
-            action->setVisible(action->isVisible() && action->isEnabled());
+            if (!action->isEnabled())
+                menu->removeAction(action);
     });
     menu->setAttribute(Qt::WA_DeleteOnClose);
     menu->popup(globalPosition);
