@@ -12,7 +12,6 @@
 #include "Editor/Workspace/CollectionWSController.h"
 #include "Editor/Workspace/WorkspaceView.h"
 #include "Engine/DriverState.h"
-#include "Kit/Layout.h"
 #include "Kit/VXStatusBar.h"
 #include "Kit/WindowAdditions.h"
 #include "Output/Driver/MasterDriverInterface.h"
@@ -61,9 +60,8 @@ EditorController::EditorController(const HelperController &helper)
     fillMenuBar(*menuBar());
     setupStatusBar();
 
-    using namespace Layout;
-    workspace_ = new WorkspaceView(makeToolButtons());
-    setCentralWidget(widgetOf(column({growing(workspace_), statusBar_}, 0)));
+    workspace_ = new WorkspaceView(makeToolButtons(), statusBar_);
+    setCentralWidget(workspace_);
 
     observations_.observe(CorvaneUndoManagerEditedChanged, [this](const Notification &) { refreshStatus(); });
     observations_.observe(PrefsControllerPrefsChanged, [this](const Notification &) { refreshStatus(); });

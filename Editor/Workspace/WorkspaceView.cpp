@@ -98,12 +98,12 @@ QWidgetList tabStopsOf(QWidget &pane)
 
 } // namespace
 
-WorkspaceView::WorkspaceView(QWidget *toolButtons, QWidget *parent)
-    : QWidget(parent), splitView_(new VXSplitView(Qt::Horizontal, 1))
+WorkspaceView::WorkspaceView(QWidget *toolButtons, QWidget *statusBar)
+    : splitView_(new VXSplitView(Qt::Horizontal, 1))
 {
-    fill(*this, splitView_);
     splitView_->addWidget(makeCategoryPanel());
     splitView_->addWidget(makeWorkspacePanel(toolButtons));
+    fill(*this, column({growing(splitView_), statusBar}, 0));
     splitView_->setStretchFactor(1, 1);
     splitView_->setMinimumWidth(leastCategoryWidth + splitView_->widget(1)->minimumSizeHint().width() + 120);
     splitView_->widget(0)->setMinimumWidth(leastCategoryWidth);

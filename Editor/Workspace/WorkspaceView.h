@@ -16,14 +16,14 @@ class VXSplitView;
 extern const Platform::NotificationName EditorControllerTopicAreaFilled;
 extern const Platform::NotificationName EditorControllerTopicAreaCleared;
 
-/// All of the main window between its menu bar and its status bar: the category with its outline at the left,
-/// the pane of what is selected there at the right. It also takes the blocks and devices that are dropped
-/// anywhere else on its window.
+/// All of the main window below its menu bar: the category with its outline at the left, the pane of what is
+/// selected there at the right. The status bar is inside, so that the same commands hold there. It also takes
+/// the blocks and devices that are dropped anywhere else on its window.
 class WorkspaceView : public QWidget, public CategoryController::Host
 {
 public:
     /// The tool buttons stand above the pane, at the right of its title.
-    explicit WorkspaceView(QWidget *toolButtons, QWidget *parent = nullptr);
+    explicit WorkspaceView(QWidget *toolButtons, QWidget *statusBar = nullptr);
     ~WorkspaceView() override;
 
     CategoryController &currentController() const { return *currentController_; }

@@ -234,6 +234,10 @@ TEST_F(Editor, CommandsAreSoughtFromTheFocusUpwards)
     Commands::perform(Command::SelectAll, nullptr);
     Commands::perform(Command::Cut, nullptr);
     EXPECT_EQ(field->text(), "");
+
+    status(1000).setFocus();
+    for (const Command command : {Command::NewPage, Command::NewGroup, Command::Export})
+        EXPECT_TRUE(Commands::state(command, nullptr).enabled);
 }
 
 TEST_F(Editor, TimersRestWhileAMenuIsOpen)
