@@ -68,6 +68,8 @@ QString PreferenceDomain::problem() const { return state_->problem; }
 
 QVariant PreferenceDomain::value(const QString &key) const { return state_->values.value(key); }
 
+const QVariantMap &PreferenceDomain::values() const { return state_->values; }
+
 void PreferenceDomain::setValue(const QString &key, const QVariant &value)
 {
     change(state_->values, key, value);
@@ -130,7 +132,9 @@ QString &domainName()
 void start(const QString &domain, const QStringList &arguments)
 {
     domainName() = domain;
-    values() = storedIn(PreferenceDomain(domain).path()).value_or(QVariantMap());
+    PreferenceDomain stored(domain);
+    stored.synchronize();
+    values() = stored.values();
     for (qsizetype i = 0; i + 1 < arguments.size(); ++i)
         if (arguments[i].startsWith('-') && !arguments[i + 1].startsWith('-'))
             values().insert(arguments[i].mid(1), arguments[i + 1]);

@@ -24,6 +24,7 @@ public:
 
     /// As of the last `synchronize`, with the changes since. An absent key gives an invalid value.
     QVariant value(const QString &key) const;
+    const QVariantMap &values() const;
     /// An invalid value removes the key.
     void setValue(const QString &key, const QVariant &value);
 

@@ -80,6 +80,8 @@ TEST(Folders, StayInTheLibraryWhileOnlyThatHoldsAProgramming)
     };
     const QString newer = Folders::data(), older = Folders::olderData();
     store(Folders::userLibrary() + "/Preferences", "domain.plist", QVariantMap{{"Old", 1}});
+    UserDefaults::start("domain", {});
+    EXPECT_EQ(UserDefaults::value("Old"), 1);
     PreferenceDomain domain("domain");
     domain.setValue("New", 2);
     ASSERT_TRUE(domain.synchronize());
