@@ -9,7 +9,9 @@
 #include "Platform/Folders.h"
 
 #include <QFileDialog>
+#include <QApplication>
 #include <QLineEdit>
+#include <QKeyEvent>
 #include <QTreeWidget>
 
 using namespace Layout;
@@ -59,6 +61,7 @@ public:
 
         list_->selectionChanged = [=, this] { choose->setEnabled(!list_->selectedKeys().isEmpty()); };
         connect(search_, &QLineEdit::textChanged, this, &ApplicationDialog::listMatches);
+        search_->installEventFilter(this);
         connect(&list_->view(), &QTreeWidget::itemDoubleClicked, this, &QDialog::accept);
         connect(this, &QDialog::accepted, this, [=, this] {
             if (const QStringList paths = QVariant(list_->selectedKeys()).toStringList(); !paths.isEmpty())
@@ -73,6 +76,13 @@ public:
         if (name.startsWith('/'))
             return QFileInfo(name).isFile() ? QIcon(name) : plain;
         return name.isEmpty() ? plain : QIcon::fromTheme(name, plain);
+    }
+
+    /// From the search field Down and Up lead through the matches.
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+        return (key == Qt::Key_Down || key == Qt::Key_Up) && QApplication::sendEvent(&list_->view(), event);
     }
 
 private:

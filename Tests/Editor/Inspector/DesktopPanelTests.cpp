@@ -81,10 +81,12 @@ protected:
         return titles;
     }
     /// In the dialog of installed applications.
-    void search(const QString &text) const
+    void search(const QString &text, std::initializer_list<Qt::Key> keys = {}) const
     {
         QLineEdit &field = control<QLineEdit>("Search");
         type(field, text);
+        for (const Qt::Key key : keys)
+            QTest::keyClick(&field, key);
         QTest::keyClick(&field, Qt::Key_Return);
         settle();
     }
@@ -243,7 +245,7 @@ TEST_F(DesktopPanels, AnAddressIsOpenedAsTypedInTheChosenBrowser)
 
     choose("Open With", "Choose other application…");
     EXPECT_EQ(control<QComboBox>("Open With").currentText(), "Zebra");
-    search("custom");
+    search("t", {Qt::Key_Down}); // Ant comes first
     EXPECT_EQ(offered().first(2), QStringList({"Custom", "Custom Browser"}));
     auto &element = static_cast<URLElement &>(*block);
     EXPECT_EQ(element.normalizedResourceURL().toString(QUrl::FullyEncoded), address);
