@@ -212,6 +212,41 @@ QImage compositeImage(const ElementImageBuilder &face, bool withSelectionHighlig
     });
 }
 
+void drawModifierStatus(QPainter &painter, const ActionElement &block, const QPointF &corner, qreal scale)
+{
+    const auto *modified = dynamic_cast<const ModifiedActionElement *>(&block);
+    if (!modified || !modified->drawsModifierStatus())
+        return;
+    enum Status { Free, Met, Unmet };
+    const Status status = !modified->hasRequiredModifiers() ? Free
+                          : modified->modifiersSatisfied()  ? Met
+                                                            : Unmet;
+    const QImage light = cached(QString("modifiers %1").arg(int(status)), scale, [&] {
+        const auto faded = [](QColor color, float opacity) {
+            color.setAlphaF(opacity);
+            return color;
+        };
+        const struct {
+            QColor fill, rim, middle;
+        } looks[] = {
+            {faded(Qt::black, 0.15F), faded(Qt::black, 0.3F), Qt::transparent},
+            {faded(Look::color("Status/Green"), 0.8F), faded(Qt::white, 0.7F), faded(Qt::white, 0.45F)},
+            {faded(Look::color("Status/Red"), 0.9F), faded(Qt::white, 0.35F), Qt::transparent},
+        };
+        const auto &[fill, rim, middle] = looks[status];
+        return picture({10, 10}, scale, [&](QPainter &lightPainter) {
+            const QRectF circle(1, 1, 8, 8);
+            lightPainter.setPen(rim);
+            lightPainter.setBrush(fill);
+            lightPainter.drawEllipse(circle);
+            lightPainter.setPen(Qt::NoPen);
+            lightPainter.setBrush(middle);
+            lightPainter.drawEllipse(circle - QMarginsF(2.5, 2.5, 2.5, 2.5));
+        });
+    });
+    painter.drawImage(corner + QPointF(5, 9), light);
+}
+
 QImage selectionGlowImage(const ElementImageBuilder &face, bool isActive, qreal scale)
 {
     return cached((isActive ? "active glow " : "glow ") + keyOfShapes(face), scale, [&] {

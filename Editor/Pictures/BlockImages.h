@@ -5,6 +5,7 @@
 #include <QImage>
 
 class ActionElement;
+class QPainter;
 
 /// The pictures that a page puts its blocks together from. Blocks with equal faces share them.
 namespace BlockImages
@@ -25,6 +26,9 @@ Colors colorsOf(BlockColors family);
 ElementImageBuilder faceOf(const ActionElement &block);
 /// Body, stubs, icon and titles; a selected block's rim is white.
 QImage compositeImage(const ElementImageBuilder &face, bool withSelectionHighlight, qreal scale);
+/// The light that tells whether the block's modifiers are as it requires, for the picture with that corner.
+/// Blocks that can't depend on modifiers have none.
+void drawModifierStatus(QPainter &painter, const ActionElement &block, const QPointF &corner, qreal scale);
 /// In the accent colour while the page has the focus, otherwise grey.
 QImage selectionGlowImage(const ElementImageBuilder &face, bool isActive, qreal scale);
 

@@ -142,12 +142,13 @@ void PagePainter::drawBodies()
                 block->elementBounds(false).topLeft() - glowMargin,
                 BlockImages::selectionGlowImage(block->imageBuilder(), options_.isActive, scale_));
     for (const ActionElement *block : near_) {
+        const QPointF corner = block->elementBounds(false).topLeft();
         painter_.setOpacity(isHighlighted(block) ? 0.7 : 1);
         painter_.drawImage(
-            block->elementBounds(false).topLeft(),
-            BlockImages::compositeImage(BlockImages::faceOf(*block), isHighlighted(block), scale_));
+            corner, BlockImages::compositeImage(BlockImages::faceOf(*block), isHighlighted(block), scale_));
+        painter_.setOpacity(1);
+        BlockImages::drawModifierStatus(painter_, *block, corner, scale_);
     }
-    painter_.setOpacity(1);
 }
 
 bool PagePainter::showsWireTo(const InputConnection &input) const

@@ -45,7 +45,12 @@ QPixmap blockPicture(const ElementImageBuilder &face, qreal scale)
 QPixmap blockPicture(const QVariantMap &dictionary, qreal scale)
 {
     const auto block = ActionElement::actionElementWithDictionary(dictionary);
-    return block ? blockPicture(BlockImages::faceOf(*block), scale) : QPixmap();
+    if (!block)
+        return {};
+    QPixmap picture = blockPicture(BlockImages::faceOf(*block), scale);
+    QPainter painter(&picture);
+    BlockImages::drawModifierStatus(painter, *block, {}, scale);
+    return picture;
 }
 
 QPixmap dragPicture(const QPixmap &picture, double opacity)

@@ -2,7 +2,7 @@
 
 #include "Basics/Localizers.h"
 #include "Platform/TextFormat.h"
-#include "Programming/Tree/ElementCollection.h"
+#include "Programming/Page/ElementPage.h"
 #include "Programming/Wiring/ConnectionController.h"
 
 #include <algorithm>
@@ -33,13 +33,7 @@ std::optional<qint32> ModifiedActionElement::gatedValue(qint32 ownValue) const
     return useIncorrectModifierValue_ ? std::optional(incorrectModifierValue_) : std::nullopt;
 }
 
-bool ModifiedActionElement::modifierChanged(ModifierElement &)
-{
-    const bool changed = evaluateModifiers();
-    if (changed)
-        redraw();
-    return changed;
-}
+bool ModifiedActionElement::modifierChanged(ModifierElement &) { return evaluateModifiers(); }
 
 bool ModifiedActionElement::evaluateModifiers()
 {
@@ -53,7 +47,17 @@ bool ModifiedActionElement::evaluateModifiers()
         return true;
     };
     const bool satisfied = meets(ModifierElement::RequiredOn) && meets(ModifierElement::RequiredOff);
-    return std::exchange(modifiersSatisfied_, satisfied) != satisfied;
+    const bool changed = std::exchange(modifiersSatisfied_, satisfied) != satisfied;
+    if (changed)
+        redrawStatus();
+    return changed;
+}
+
+void ModifiedActionElement::redrawStatus() const
+{
+    redraw();
+    if (const auto itsPage = page())
+        itsPage->flushPreview();
 }
 
 // The modifiers that it requires
@@ -68,7 +72,7 @@ void ModifiedActionElement::addRequiredModifier(ModifierElement &modifier,
         return;
     modifiers.push_back(shared(&modifier));
     evaluateModifiers();
-    redraw();
+    redrawStatus();
 }
 
 void ModifiedActionElement::removeRequiredModifier(ModifierElement &modifier)
@@ -76,7 +80,7 @@ void ModifiedActionElement::removeRequiredModifier(ModifierElement &modifier)
     for (auto &modifiers : required_)
         std::erase_if(modifiers, [&](const auto &each) { return each.lock().get() == &modifier; });
     evaluateModifiers();
-    redraw();
+    redrawStatus();
 }
 
 std::vector<std::shared_ptr<ModifierElement>>

@@ -30,8 +30,10 @@ public:
     bool evaluateModifiers();
     std::vector<std::shared_ptr<ModifierElement>>
     requiredModifiers(ModifierElement::Requirement requirement) const;
+    bool hasRequiredModifiers() const { return !required_[0].empty() || !required_[1].empty(); }
     std::vector<std::shared_ptr<ModifierElement>> availableModifiers() const override;
 
+    /// Whether a light on the block shows if its modifiers are as required.
     virtual bool drawsModifierStatus() const { return true; }
     virtual bool canSetModifierRequirements() const { return true; }
     virtual bool canSetIncorrectModifierValue() const { return true; }
@@ -49,6 +51,7 @@ protected:
 
 private:
     static const Setting settings[];
+    void redrawStatus() const;
     QVariant canSetIncorrectModifierValueProperty() const { return canSetIncorrectModifierValue(); }
     QVariant canSetUpdateOnModifierChangeProperty() const { return canSetUpdateOnModifierChange(); }
 

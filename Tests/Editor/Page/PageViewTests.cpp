@@ -222,6 +222,42 @@ TEST_F(PageOnScreen, PicturesOfHugePagesStaySmall)
     EXPECT_TRUE(pagePreview(ElementPage(), {206, 194}, 1).isNull());
 }
 
+TEST_F(PageOnScreen, ALightShowsWhetherTheModifiersOfABlockAreAsRequired)
+{
+    const Programming gated({{"shift", "TestSource"},
+                             {"modifier", "Modifier", {{"Name", "Shift"}}},
+                             {"on", "TestGated"},
+                             {"off", "TestGated"},
+                             {"free", "TestGated"}},
+                            {"shift>modifier"});
+    for (double y = 0; const char *name : {"shift", "modifier", "on", "off", "free"})
+        gated.block(name).moveToWorkspaceLocation({20, y += 60});
+    auto &modifier = gated.block<ModifierElement>("modifier");
+    modifier.doActivateIdentifier(gated.block("on").identifier(), ModifierElement::RequiredOn);
+    modifier.doActivateIdentifier(gated.block("off").identifier(), ModifierElement::RequiredOff);
+    view.displayPage(shared(&gated.page()));
+    const auto lights = [&] {
+        const QImage seen = view.grab().toImage();
+        QString colors;
+        for (const char *name : {"on", "off", "free", "shift"}) {
+            const QColor color =
+                seen.pixelColor((gated.block(name).locationInWorkspace() + QPointF(8, 14)).toPoint());
+            colors += color.hsvSaturation() < 80 ? '-' : color.red() > color.green() ? 'r' : 'g';
+        }
+        return colors;
+    };
+    EXPECT_TRUE(screenCatchesUp());
+    EXPECT_EQ(lights(), "rg--");
+
+    bool isTileOutdated = false;
+    Observations observations;
+    observations.observe(CorvaneElementInvalidatedPreviewImageNotification, &gated.page(),
+                         [&](const auto &) { isTileOutdated = true; });
+    gated.send("shift", 1);
+    EXPECT_TRUE(screenCatchesUp() && isTileOutdated);
+    EXPECT_EQ(lights(), "gr--");
+}
+
 TEST(BlockPicture, IsRoundWhereValuesAreOnOrOff)
 {
     struct Case {
