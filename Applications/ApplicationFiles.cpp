@@ -21,9 +21,10 @@ QString withoutLinks(const QString &path)
     return resolved.isEmpty() ? QDir::cleanPath(path) : resolved;
 }
 
+/// Threads that read for others have their own.
 Platform::DesktopEntries &desktopEntries()
 {
-    static Platform::DesktopEntries entries(
+    static thread_local Platform::DesktopEntries entries(
         QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation));
     entries.readAgainWhenChanged();
     return entries;

@@ -200,6 +200,11 @@ void ProcessInfoController::doRemoveProcessInfo(const std::shared_ptr<ProcessInf
         doChange("Processes", QVariant::fromValue(copiesOfOthers(*info)));
 }
 
+QString ProcessInfoController::displayIcon() const
+{
+    return requirements_.size() == 1 ? requirements_.front()->URL() : QString();
+}
+
 QString ProcessInfoController::displayName() const
 {
     switch (requirements_.size()) {

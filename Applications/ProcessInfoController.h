@@ -45,6 +45,8 @@ public:
     void doChangeModeTo(qint64 mode) { doChange("Mode", mode); }
 
     QString displayName() const;
+    /// The application whose icon stands for the condition. Empty unless it names just one.
+    QString displayIcon() const;
     QString settingsToolTip() const;
 
 protected:

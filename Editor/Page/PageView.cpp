@@ -5,6 +5,7 @@
 #include "Editor/Shared/BlockCatalogue.h"
 #include "Editor/Shared/Commands.h"
 #include "Editor/Shared/EditorNotifications.h"
+#include "Editor/Shared/EditorResources.h"
 #include "Editor/Shared/ToolTips.h"
 #include "Editor/Transfer/BlockDrag.h"
 #include "Kit/Drawing.h"
@@ -70,7 +71,8 @@ PageView::PageView(QWidget *parent) : QAbstractScrollArea(parent)
             [this] { editor_.clipboardChanged(); });
 
     for (const NotificationName &name :
-         {Look::Changed, PrefsControllerPrefsChanged, RootGroupEnabledStateChanged, ElementNoteChanged})
+         {Look::Changed, PrefsControllerPrefsChanged, RootGroupEnabledStateChanged, ElementNoteChanged,
+          EditorResourcesApplicationIconFound})
         observations_.observe(name, [this](const Notification &) { setNeedsDisplay(); });
     for (const NotificationName &name :
          {ElementCollectionChildrenChanged, ElementCollectionEnabledStateChanged})

@@ -88,15 +88,18 @@ QString keyOfShapes(const ElementImageBuilder &face)
     return key;
 }
 
-void drawIcon(QPainter &painter, const ElementImageBuilder &face, const QRectF &body, qreal scale)
+void drawIcon(QPainter &painter, const ElementImageBuilder &face, const QString &nameOfOwn,
+              const QRectF &body, qreal scale)
 {
     if (!*face.backgroundIcon)
         return;
     const QRectF box(0, 0, 20, 20);
+    const qreal sharpness = std::max(scale, 1.0);
+    const QPixmap own = EditorResources::iconOfEntry(nameOfOwn).pixmap(QSize(16, 16), sharpness);
     const QImage icon = picture(box.size(), scale, [&](QPainter &iconPainter) {
         const QPixmap drawing =
-            Look::tintedIcon(face.backgroundIcon, QColor(0x232629), 20, std::max(scale, 1.0));
-        iconPainter.drawPixmap(box, drawing, drawing.rect());
+            own.isNull() ? Look::tintedIcon(face.backgroundIcon, QColor(0x232629), 20, sharpness) : own;
+        iconPainter.drawPixmap(own.isNull() ? box : box - QMarginsF(2, 2, 2, 2), drawing, drawing.rect());
     });
     const QImage glow = shadowOf(icon, Qt::white, 2);
     for (const QImage *layer : {&glow, &glow, &icon})
@@ -181,13 +184,14 @@ ElementImageBuilder faceOf(const ActionElement &block)
 
 QImage compositeImage(const ElementImageBuilder &face, bool withSelectionHighlight, qreal scale)
 {
+    const QString nameOfOwnIcon = EditorResources::sharedResources().iconNameForApplication(face.application);
     const QChar end(0xFFFF);
     QString key = keyOfShapes(face);
     key.append(QChar(int(face.colors))).append(char16_t(withSelectionHighlight));
     key.append(QLatin1String(face.backgroundIcon));
-    for (const QString *title :
-         {&face.backgroundPrimaryValue, &face.backgroundSecondaryValue, &face.backgroundTertiaryValue})
-        key.append(end).append(*title);
+    for (const QString *text : {&nameOfOwnIcon, &face.backgroundPrimaryValue, &face.backgroundSecondaryValue,
+                                &face.backgroundTertiaryValue})
+        key.append(end).append(*text);
     for (const ConnectionRow &input : face.inputs)
         key.append(end).append(QLatin1String(input.label.english()));
 
@@ -205,7 +209,7 @@ QImage compositeImage(const ElementImageBuilder &face, bool withSelectionHighlig
             painter.fillPath(shapes.outerStubs, gradient(inside, colors.start, colors.end));
             painter.fillPath(shapes.innerStubs,
                              gradient(shapes.innerStubs.boundingRect(), colors.end, colors.start));
-            drawIcon(painter, face, shapes.body, scale);
+            drawIcon(painter, face, nameOfOwnIcon, shapes.body, scale);
             drawHaloOf(painter, titles);
             painter.drawImage(QPointF(), titles);
         });

@@ -1,11 +1,14 @@
 #include "Editor/Shared/EditorResources.h"
 
+#include "Applications/ApplicationFiles.h"
 #include "Kit/Look.h"
 #include "Peribus/HIDDevice.h"
 #include "Platform/Bundle.h"
 #include "Platform/Log.h"
+#include "Platform/Machine.h"
 #include "Platform/PropertyLists/PropertyList.h"
 
+#include <QFileInfo>
 #include <QPainter>
 
 using namespace Platform;
@@ -62,6 +65,27 @@ QPixmap EditorResources::hiliteIconForDevice(const HIDDevice *device, qreal scal
 QPixmap EditorResources::haloIconForDevice(const HIDDevice *device, qreal scale)
 {
     return icon(device, scale, QColor(0x232629), 20, 2, Qt::white, 1);
+}
+
+QString EditorResources::iconNameForApplication(const QString &path)
+{
+    if (path.isEmpty() || iconNames_.contains(path))
+        return iconNames_.value(path);
+    iconNames_.insert(path, {});
+    Machine::current().threads().read("Icon", [this, path]() -> Threads::Call {
+        const QString name = applicationIconForURL(path);
+        const bool isThere = !name.startsWith('/') || QFileInfo(name).isFile();
+        return [=, this] {
+            iconNames_[path] = isThere ? name : QString();
+            post(EditorResourcesApplicationIconFound);
+        };
+    });
+    return {};
+}
+
+QIcon EditorResources::iconOfEntry(const QString &name)
+{
+    return name.startsWith('/') ? QIcon(name) : QIcon::fromTheme(name);
 }
 
 QPixmap EditorResources::icon(const HIDDevice *device, qreal scale, const QColor &ink, int size, int margin,

@@ -2,12 +2,17 @@
 
 #include "Platform/Notifications.h"
 
-#include <QPixmap>
+#include <QHash>
+#include <QIcon>
 
 class HIDDevice;
 
-/// The pictures of devices, as Resources/DeviceList.plist assigns them. The scale is that of the screen which
-/// shows them.
+/// Posted when the icon of an application has been found.
+inline const Platform::NotificationName EditorResourcesApplicationIconFound{
+    "EditorResourcesApplicationIconFound"};
+
+/// The pictures of devices, as Resources/DeviceList.plist assigns them, and of applications. The scale is
+/// that of the screen which shows them.
 class EditorResources
 {
 public:
@@ -21,6 +26,11 @@ public:
     QPixmap hiliteIconForDevice(const HIDDevice *device, qreal scale); ///< 48, glowing while it is used
     QPixmap haloIconForDevice(const HIDDevice *device, qreal scale);   ///< 20, for coloured grounds
 
+    /// The name of its icon, as `iconOfEntry` takes it; empty while it is looked for, which nobody waits for.
+    QString iconNameForApplication(const QString &path);
+    /// The icon that a desktop entry names in the theme, or by its path. Null where there is none.
+    static QIcon iconOfEntry(const QString &name);
+
     static QColor activityColor() { return {41, 127, 243}; }
     /// The image with a margin of `blur` points, in which it glows; more so with more weight.
     static QPixmap imageByShadowingImage(const QPixmap &image, const QColor &color, int blur, int weight);
@@ -32,5 +42,6 @@ private:
 
     QVariantMap deviceList_;
     std::map<std::tuple<QString, qreal, int, int>, QPixmap> icons_;
+    QHash<QString, QString> iconNames_; ///< of applications, by their paths
     Platform::Observations observations_;
 };

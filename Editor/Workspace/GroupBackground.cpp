@@ -2,6 +2,7 @@
 
 #include "Basics/CorvaneUndoManager.h"
 #include "Editor/Pictures/PagePictures.h"
+#include "Editor/Shared/EditorResources.h"
 #include "Editor/Shared/Selection.h"
 #include "Editor/Shared/ToolTips.h"
 #include "Editor/Transfer/ItemTransfer.h"
@@ -140,8 +141,9 @@ GroupBackground::GroupBackground(Group group, const CollectionWSController &pane
                 tile->updateImage();
         }
     };
-    observations_.observe(CorvaneElementInvalidatedPreviewImageNotification, updateImages);
-    observations_.observe(Look::Changed, updateImages);
+    for (const NotificationName &name : {CorvaneElementInvalidatedPreviewImageNotification, Look::Changed,
+                                         EditorResourcesApplicationIconFound})
+        observations_.observe(name, updateImages);
 }
 
 // Tiles

@@ -169,7 +169,6 @@ void MIDISourceElement::settingChanged(const Setting &setting)
 
 void MIDISourceElement::updateImageBuilder(ElementImageBuilder &builder) const
 {
-    builder.primaryValueFontSize = 10;
     builder.backgroundPrimaryValue = endpointName();
     builder.backgroundSecondaryValue = elementName();
 }

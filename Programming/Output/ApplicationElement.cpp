@@ -104,7 +104,7 @@ bool ApplicationElement::modifierChanged(ModifierElement &modifier)
 
 void ApplicationElement::updateImageBuilder(ElementImageBuilder &builder) const
 {
-    builder.primaryValueFontSize = 10;
+    builder.application = condition_->displayIcon();
     builder.backgroundPrimaryValue = condition_->displayName();
     if (condition_->requirementCount() == 1)
         builder.backgroundSecondaryValue =

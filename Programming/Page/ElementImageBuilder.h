@@ -7,8 +7,8 @@
 /// picture.
 struct ElementImageBuilder {
     const char *backgroundIcon = "";
+    QString application = {}; ///< whose own icon is shown instead, where it has one
     BlockColors colors = BlockColors::None;
-    double primaryValueFontSize = 9;
     QString backgroundPrimaryValue = {};
     QString backgroundSecondaryValue = {};
     QString backgroundTertiaryValue = {};

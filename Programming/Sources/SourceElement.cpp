@@ -533,7 +533,6 @@ void SourceElement::getOutputValueMinimum(qint32 &minimum, qint32 &maximum) cons
 
 void SourceElement::updateImageBuilder(ElementImageBuilder &builder) const
 {
-    builder.primaryValueFontSize = 10;
     builder.backgroundSecondaryValue = elementName();
     const HIDDeviceAttributes *device = deviceAttributes();
     if (!device)

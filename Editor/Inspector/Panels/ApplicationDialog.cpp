@@ -2,16 +2,17 @@
 
 #include "Applications/ApplicationFiles.h"
 #include "Basics/Localizers.h"
+#include "Editor/Shared/EditorResources.h"
 #include "Kit/CellList.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
 #include "Kit/Widgets.h"
 #include "Platform/Folders.h"
 
-#include <QFileDialog>
 #include <QApplication>
-#include <QLineEdit>
+#include <QFileDialog>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QTreeWidget>
 
 using namespace Layout;
@@ -60,8 +61,8 @@ public:
         resize(380, 440);
 
         list_->selectionChanged = [=, this] { choose->setEnabled(!list_->selectedKeys().isEmpty()); };
-        connect(search_, &QLineEdit::textChanged, this, &ApplicationDialog::listMatches);
         search_->installEventFilter(this);
+        connect(search_, &QLineEdit::textChanged, this, &ApplicationDialog::listMatches);
         connect(&list_->view(), &QTreeWidget::itemDoubleClicked, this, &QDialog::accept);
         connect(this, &QDialog::accepted, this, [=, this] {
             if (const QStringList paths = QVariant(list_->selectedKeys()).toStringList(); !paths.isEmpty())
@@ -72,12 +73,11 @@ public:
 
     static QIcon iconOfEntry(const QString &name)
     {
-        const QIcon plain = Look::listIcon("ElementIcon/Application");
-        if (name.startsWith('/'))
-            return QFileInfo(name).isFile() ? QIcon(name) : plain;
-        return name.isEmpty() ? plain : QIcon::fromTheme(name, plain);
+        const QIcon icon = EditorResources::iconOfEntry(name);
+        return icon.isNull() ? Look::listIcon("ElementIcon/Application") : icon;
     }
 
+private:
     /// From the search field Down and Up lead through the matches.
     bool eventFilter(QObject *, QEvent *event) override
     {
@@ -85,7 +85,6 @@ public:
         return (key == Qt::Key_Down || key == Qt::Key_Up) && QApplication::sendEvent(&list_->view(), event);
     }
 
-private:
     /// A few letters and Return are enough.
     void listMatches(const QString &text)
     {

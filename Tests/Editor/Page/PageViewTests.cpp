@@ -4,9 +4,11 @@
 #include "Editor/Pictures/PagePictures.h"
 #include "Editor/Shared/Commands.h"
 #include "Editor/Transfer/BlockDrag.h"
+#include "Platform/Folders.h"
 #include "Platform/Log.h"
 
 #include <QBackingStore>
+#include <QDir>
 #include <QLineEdit>
 #include <QMenu>
 #include <QMimeData>
@@ -256,6 +258,38 @@ TEST_F(PageOnScreen, ALightShowsWhetherTheModifiersOfABlockAreAsRequired)
     gated.send("shift", 1);
     EXPECT_TRUE(screenCatchesUp() && isTileOutdated);
     EXPECT_EQ(lights(), "gr--");
+}
+
+TEST_F(PageOnScreen, AnApplicationBlockShowsTheIconOfItsOnlyApplication)
+{
+    const QString folder = Folders::home() + "/applications";
+    ASSERT_TRUE(QDir().mkpath(folder));
+    qputenv("XDG_DATA_HOME", Folders::home().toUtf8());
+    QImage icon(16, 16, QImage::Format_RGB32);
+    icon.fill(Qt::red);
+    ASSERT_TRUE(icon.save(folder + "/red.png"));
+    QFile entry(folder + "/red.desktop");
+    ASSERT_TRUE(entry.open(QFile::WriteOnly));
+    entry.write("[Desktop Entry]\nType=Application\nName=Red\nExec=/opt/red\nIcon=" + folder.toUtf8() +
+                "/red.png\n");
+    entry.close();
+    const auto showsIcon = [&](const QStringList &applications) {
+        QVariantList processes;
+        for (const QString &path : applications)
+            processes << QVariantMap{{"Path", path}, {"Layer", 0}};
+        const Programming programming(
+            {{"block",
+              "Application",
+              {{"ProcessInfo", QVariantMap{{"Mode", 0}, {"Processes", processes}}}}}});
+        const auto draw = [&] { return imageOfChildren(programming.page().elements(), 1, {}); };
+        draw();
+        testMachine().settle(); // nobody waits for the file
+        return draw().pixelColor(25, 14) == Qt::red;
+    };
+    EXPECT_TRUE(showsIcon({entry.fileName()}));
+    EXPECT_TRUE(showsIcon({"/opt/red"}));
+    EXPECT_FALSE(showsIcon({"/opt/other"}));
+    EXPECT_FALSE(showsIcon({entry.fileName(), "/opt/other"}));
 }
 
 TEST(BlockPicture, IsRoundWhereValuesAreOnOrOff)
