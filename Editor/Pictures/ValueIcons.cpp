@@ -21,17 +21,10 @@ struct IconLook {
     Gradient idle, outerHighlight, innerHighlight;
 };
 
-constexpr Gradient featureIdle{0x918063, 0x594936};
-constexpr Gradient featureOuter{0xE1CDA7, 0xC3AF98};
-constexpr Gradient featureInner{0xB8965E, 0x81643D};
-
 /// In the order of ValueIcon.
 constexpr IconLook looks[] = {
     {{32, 12}, true, {0x678E67, 0x3B5639}, {0xABDDAC, 0x9DC09A}, {0x65B265, 0x457B43}},
     {{38, 12}, false, {0x6F8BAB, 0x3C5469}, {0xA5CAF3, 0x96B3D0}, {0x69A5EB, 0x4E82B0}},
-    {{32, 12}, true, featureIdle, featureOuter, featureInner},
-    {{38, 12}, false, featureIdle, featureOuter, featureInner},
-    {{11, 12}, true, {0x6E7378, 0x33363A}, {0x6E7378, 0x6E7378}, {0xF7D25C, 0xF2C230}},
 };
 
 /// Room around the letters of a glyph for their halo.
@@ -79,9 +72,7 @@ QString valueText(ValueIcon icon, qint32 value)
     static const QString off = localized("OFF"), on = localized("ON"), none = "---";
     if (icon == ValueIcon::StandardBoolean)
         return value == 0 ? off : value == 1 ? on : none;
-    if (icon == ValueIcon::StandardInteger)
-        return value == noValue ? none : QString::number(value);
-    return {};
+    return value == noValue ? none : QString::number(value);
 }
 
 void InputOutputImages::draw(QPainter &painter, const QPointF &center, ValueIcon icon, qint32 value,
@@ -122,8 +113,7 @@ const QImage &InputOutputImages::frame(ValueIcon icon, int fadeProgress)
     QImage &image = frames_[int(icon)][index];
     if (image.isNull())
         image = cached(QString("frame %1 %2").arg(int(icon)).arg(index), scale_, [&] {
-            const bool startsLit = icon != ValueIcon::FeatureBoolean && icon != ValueIcon::FeatureInteger;
-            const double start = std::cos((index + 1) * std::numbers::pi / (frameCount + 1)) / 2 + 0.5;
+            const double lit = std::cos((index + 1) * std::numbers::pi / (frameCount + 1)) / 2 + 0.5;
             const auto part = [&](bool isLit, double share) {
                 return picture(valueIconSize(icon), scale_, [&](QPainter &painter) {
                     painter.setOpacity(share);
@@ -132,8 +122,8 @@ const QImage &InputOutputImages::frame(ValueIcon icon, int fadeProgress)
             };
             return picture(valueIconSize(icon), scale_, [&](QPainter &painter) {
                 painter.setCompositionMode(QPainter::CompositionMode_Plus);
-                painter.drawImage(QPointF(), part(!startsLit, 1 - start));
-                painter.drawImage(QPointF(), part(startsLit, start));
+                painter.drawImage(QPointF(), part(false, 1 - lit));
+                painter.drawImage(QPointF(), part(true, lit));
             });
         });
     return image;

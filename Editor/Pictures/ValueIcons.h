@@ -7,14 +7,14 @@
 class QPainter;
 
 /// The small pictures on which values stand: round for ON/OFF, square for numbers.
-enum class ValueIcon { StandardBoolean, StandardInteger, FeatureBoolean, FeatureInteger, LED };
+enum class ValueIcon { StandardBoolean, StandardInteger };
 
 ValueIcon valueIconFor(ConnectionType type);
 QSize valueIconSize(ValueIcon icon);
 QImage idleImage(ValueIcon icon, qreal scale);
 QImage highlightImage(ValueIcon icon, qreal scale);
 
-/// What stands on the icon for a value. Only the standard ones have a text.
+/// What stands on the icon for a value.
 QString valueText(ValueIcon icon, qint32 value);
 
 /// Draws values on their icons, as they flash and fade. One is made for each frame and serves all its points.
@@ -32,7 +32,7 @@ private:
     const QImage &glyph(const QString &text, bool halo);
 
     qreal scale_;
-    QImage frames_[int(ValueIcon::LED) + 1][frameCount];
+    QImage frames_[int(ValueIcon::StandardInteger) + 1][frameCount];
     QHash<QString, QImage> glyphs_[2];
 };
 
