@@ -95,7 +95,8 @@ inline constexpr HelpText helpTexts[] = {
     {"DelayElement", "BuildingBlock_Delay",
      QT_TRANSLATE_NOOP("Gantrix", "A Delay turns its output ON a set time after its input turns ON.\r\rIf "
                                   "the input turns OFF before then, the delay is canceled or continues, "
-                                  "as you choose. A canceled delay tells a long press from a short one.")},
+                                  "as you choose. A canceled delay tells a long press from a short one. "
+                                  "For a pause within a macro choose \"Continue Delay\".")},
     {"DeviceElement", "BuildingBlock_Device",
      QT_TRANSLATE_NOOP("Gantrix", "A Controller building block is ON while a device of the chosen type is "
                                   "attached.")},
@@ -104,8 +105,9 @@ inline constexpr HelpText helpTexts[] = {
                                   "time after the input turns OFF.")},
     {"FinderElement", "BuildingBlock_FinderItem",
      QT_TRANSLATE_NOOP("Gantrix", "This building block opens an application, a file or a folder when its "
-                                  "input turns ON.\r\rA relative path begins in the home folder, so that "
-                                  "an exported block finds its item for another user.")},
+                                  "input turns ON. Programs lie in /usr/share/applications.\r\rA relative "
+                                  "path begins in the home folder, so that an exported block finds its "
+                                  "item for another user.")},
     {"HatswitchElement", "BuildingBlock_Hatswitch",
      QT_TRANSLATE_NOOP("Gantrix", "A Hatswitch building block gives the direction in which a hatswitch is "
                                   "pushed as a number. It can be made to depend on Modifier building "

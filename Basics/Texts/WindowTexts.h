@@ -97,7 +97,8 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix", "Device %@"),
     QT_TRANSLATE_NOOP(
         "Gantrix",
-        "The left, right and middle buttons are held down only by the helper, not while this editor runs."),
+        "The left, right and middle buttons are held down only by the helper, not while this editor runs. "
+        "For clicks choose \"Single Click\"."),
     QT_TRANSLATE_NOOP("Gantrix", "Use a Constant"),
     QT_TRANSLATE_NOOP("Gantrix", "Constant"),
     QT_TRANSLATE_NOOP("Gantrix", "RESET Input"),

@@ -31,7 +31,8 @@ QString mouseDownNote(const Values &values)
     if (!values.value("HasMouseDownAction", true).toBool())
         return {};
     return localized(
-        "The left, right and middle buttons are held down only by the helper, not while this editor runs.");
+        "The left, right and middle buttons are held down only by the helper, not while this editor runs. "
+        "For clicks choose \"Single Click\".");
 }
 
 } // namespace
