@@ -379,6 +379,7 @@ TEST_F(DesktopPanels, TheStatusTellsOfScriptsThatCannotRun)
     EXPECT_TRUE(says("Script file not found."));
 
     select({make("AppleScriptElement", {{"Internal", false}, {"Path", "/gone"}})}); // never prepared
+    settle();
     EXPECT_TRUE(says("Script file not found."));
 }
 
