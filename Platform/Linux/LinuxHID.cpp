@@ -128,8 +128,10 @@ Description describe(udev_device *device)
     properties["ProductID"] = productID;
     properties["SerialNumber"] = serialNumber;
     properties["Product"] = hidProperty("HID_NAME");
-    if (bus == BUS_VIRTUAL)
+    if (bus == BUS_VIRTUAL) {
         properties["Manufacturer"] = hidProperty("HID_PHYS"); // such a device has no other place for it
+        result.reportDescriptor = UhidDevice::originalDescriptor(result.reportDescriptor);
+    }
 
     // What a Bluetooth device has above it is the computer's adapter.
     if (bus != BUS_USB || !usb) {

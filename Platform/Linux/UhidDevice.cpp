@@ -28,6 +28,15 @@ void setText(__u8 (&field)[size], QString text)
     std::copy_n(bytes.begin(), length, field);
 }
 
+/// Desktops scroll sideways by AC Pan, and pass over what the kernel makes of a mouse's Z. So it is told of
+/// AC Pan, in a long form that is taken for Z when the descriptor is read back.
+const QByteArray mouse("\x05\x01\x09\x02", 4), z("\x09\x32", 2), pan("\x0B\x38\x02\x0C\x00", 5);
+
+QByteArray descriptorForKernel(QByteArray descriptor)
+{
+    return descriptor.startsWith(mouse) ? descriptor.replace(z, pan) : descriptor;
+}
+
 bool write(int file, const uhid_event &event, size_t length = sizeof(uhid_event))
 {
     return ::write(file, &event, length) > 0;
@@ -35,9 +44,15 @@ bool write(int file, const uhid_event &event, size_t length = sizeof(uhid_event)
 
 } // namespace
 
+QByteArray UhidDevice::originalDescriptor(QByteArray descriptor)
+{
+    return descriptor.startsWith(mouse) ? descriptor.replace(pan, z) : descriptor;
+}
+
 std::unique_ptr<UhidDevice> UhidDevice::create(const HIDModel &model)
 {
-    if (model.descriptor.size() > HID_MAX_DESCRIPTOR_SIZE) {
+    const QByteArray descriptor = descriptorForKernel(model.descriptor);
+    if (descriptor.size() > HID_MAX_DESCRIPTOR_SIZE) {
         errno = EINVAL;
         return nullptr;
     }
@@ -56,8 +71,8 @@ std::unique_ptr<UhidDevice> UhidDevice::create(const HIDModel &model)
     request.vendor = model.vendorID;
     request.product = model.productID;
     request.version = model.version;
-    request.rd_size = static_cast<__u16>(model.descriptor.size());
-    std::ranges::copy(model.descriptor, request.rd_data);
+    request.rd_size = static_cast<__u16>(descriptor.size());
+    std::ranges::copy(descriptor, request.rd_data);
     if (device->endSignal_ < 0 || !write(file, event))
         return nullptr;
     device->server_ = std::thread(&UhidDevice::serve, device.get());

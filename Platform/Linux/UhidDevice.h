@@ -21,6 +21,8 @@ public:
     /// Null when the kernel doesn't let us; `errno` tells why.
     static std::unique_ptr<UhidDevice> create(const HIDModel &model);
     ~UhidDevice() override;
+    /// What the device was made from, by the descriptor that the kernel has of it.
+    static QByteArray originalDescriptor(QByteArray descriptor);
 
     ResultCode sendReport(std::span<const quint8> report) override;
 

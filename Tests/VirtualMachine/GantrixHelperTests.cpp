@@ -97,10 +97,10 @@ echo "Nobody reads."
 dd bs=24 count=520 of=/dev/null <&4
 echo "Arrived: $(dd bs=24000 count=1 <&3 2>/dev/null | wc -c) bytes.")sh";
 
-/// A moves the joystick, the mouse and the pen, B holds the joystick's trigger. That is read back, and
-/// clicks. The kernel must also take the unusual descriptor of the fourth.
+/// A moves the joystick, the mouse with its horizontal wheel and the pen, B holds the joystick's trigger.
+/// That is read back, and clicks. The kernel must also take the unusual descriptor of the fourth.
 constexpr auto programmingWithDevices = R"(virtual Stick VirtualJoystick SerialNumber="256"
-virtual Rodent VirtualMouse SerialNumber="512"
+virtual Rodent VirtualMouse SerialNumber="512" ZAxis=true
 virtual Pen VirtualPointer YAxisMinimum=10 YAxisMaximum=900 XAxisMaximum=1440
 virtual Bare VirtualJoystick ButtonCount=0 HasSlider=false
 page "Keys"
@@ -110,6 +110,8 @@ block stick VirtualAxis control=Stick:1/0x30
 block mouse VirtualAxis control=Rodent:1/0x31
 wire a>far>stick
 wire far>mouse
+block sideways VirtualAxis control=Rodent:1/0x32
+wire far>sideways
 block pen VirtualAxis control=Pen:1/0x30
 wire far>pen
 block b Button control=keyboard:7/5
@@ -213,7 +215,8 @@ TEST(GantrixHelperTest, MovesVirtualDevicesThatGoWhenDisabled)
             sent += machine.waitForLine(" sent ");
     };
     machine.controlAfterAWhile("sendkey a");
-    waitForAll({"Stick sent", "03000000c8000000", "020001007f000000", "0100400101000000"});
+    waitForAll(
+        {"Stick sent", "03000000c8000000", "020001007f000000", "020006007f000000", "0100400101000000"});
     machine.control("sendkey b");
     waitForAll({"0100200101000000", "0100100101000000"});
     machine.control("sendkey c");
