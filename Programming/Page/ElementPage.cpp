@@ -111,14 +111,14 @@ bool ElementPage::requestUpdates(ActionElement &trigger, quint64 count)
         requestSettling(trigger, count, Pass::current.silencesTimers());
         return false;
     }
-    if (hasSilentTimers_)
+    PageController *controller = currentPageController();
+    if (hasSilentTimers_ && controller)
         endSilenceBehind(trigger);
     if (!schedule_)
         schedule_ = trigger.downstream();
     else if (!schedule_->numberOf(trigger))
         schedule_ = schedule_->joinedBy(trigger);
     updateCount_ = std::max(updateCount_, count);
-    PageController *controller = currentPageController();
     return controller && controller->addPageToUpdateQueue(*this);
 }
 
@@ -304,8 +304,9 @@ void ElementPage::handleTimer(ActionElement &element)
 {
     const auto keptPage = shared(this);
     const auto keptElement = shared(&element);
+    // What fires on a page that was deleted settles when undo brings that back.
     std::optional<Pass::Quiet> quiet;
-    if (timers_[&element].isSilent)
+    if (timers_[&element].isSilent && currentPageController())
         quiet.emplace(true);
     const std::optional<Moment> nextFireDate = timers_[&element].fired(element);
     const quint64 registration = timers_[&element].registration;

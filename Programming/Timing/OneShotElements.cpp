@@ -64,14 +64,6 @@ protected:
         return false;
     }
 
-    /// Its timer ends here. Were it still ON when undo brings it back, the next press would change nothing.
-    void willBeAddedToParent(ElementCollection *newParent) override
-    {
-        TimingElement::willBeAddedToParent(newParent);
-        if (!newParent)
-            output().changeValueTo(0, false);
-    }
-
     State state_ = State::Off;
 };
 

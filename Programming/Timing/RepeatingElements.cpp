@@ -17,14 +17,6 @@ constexpr int mostPerSecond = 30;
 /// that it asks for begins the next.
 class PulseTrainElement : public TimingElement
 {
-public:
-    void willBeAddedToParent(ElementCollection *newParent) override
-    {
-        TimingElement::willBeAddedToParent(newParent);
-        if (!newParent)
-            setOutput(0, false);
-    }
-
 protected:
     enum class Phase { Idle, On, OnEnded, Off, OffEnded };
 
@@ -246,12 +238,12 @@ public:
 
     bool updateOutputValue(bool actionsEnabled, bool) override
     {
+        const qint32 value = input().value();
+        const bool isOtherValue = value != std::exchange(previousInputValue_, value);
         if (strobesPerSecond_ < 0.01) {
             strobeCount_ = 0;
             return phase() != Phase::Idle && stop(actionsEnabled);
         }
-        const qint32 value = input().value();
-        const bool isOtherValue = value != std::exchange(previousInputValue_, value);
         if (value > 0 && (isOtherValue || reportAll_) && eventBrought(input()))
             strobeCount_ += quint64(value);
 

@@ -78,7 +78,8 @@ void TimingElement::determineInitialValue()
 
 void TimingElement::willBeAddedToParent(ElementCollection *newParent)
 {
-    if (!newParent)
-        abortTimer();
     ActionElement::willBeAddedToParent(newParent);
+    // Its timer ends here. Were it still ON when undo brings it back, the next press would change nothing.
+    if (!newParent)
+        TimingElement::determineInitialValue();
 }
