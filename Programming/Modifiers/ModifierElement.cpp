@@ -147,17 +147,41 @@ void ModifierElement::connectToModifiedElements()
             element->addRequiredModifier(*this, requirement);
             itsGate.elements.push_back(element);
         }
+        settleChanged(itsGate);
     }
     ++ConnectionController::wiring;
 }
 
 void ModifierElement::disconnectFromModifiedElements()
 {
-    for (const Requirement requirement : {RequiredOn, RequiredOff})
-        for (const auto &each : std::exchange(gate(requirement).elements, {}))
-            if (const auto element = each.lock())
+    for (Gate &each : gates_) {
+        if (each.elements.empty())
+            continue;
+        each.former = std::exchange(each.elements, {});
+        for (const auto &former : each.former)
+            if (const auto element = former.lock())
                 element->removeRequiredModifier(*this);
+    }
     ++ConnectionController::wiring;
+}
+
+/// Only blocks that the user lets require something else settle. Other edits take all modifiers off and put
+/// them back.
+void ModifierElement::settleChanged(Gate &itsGate)
+{
+    const auto former = std::exchange(itsGate.former, {});
+    const auto isSame = [](const auto &one, const auto &other) { return one.lock() == other.lock(); };
+    if (std::ranges::equal(former, itsGate.elements, isSame))
+        return;
+    const auto settleMissing = [&](const auto &some, const auto &others) {
+        for (const auto &each : some)
+            if (const auto element = each.lock();
+                element &&
+                std::ranges::none_of(others, [&](const auto &other) { return isSame(each, other); }))
+                element->settleAnew();
+    };
+    settleMissing(former, itsGate.elements);
+    settleMissing(itsGate.elements, former);
 }
 
 template <ModifierElement::Requirement requirement>
@@ -294,6 +318,8 @@ void ModifierElement::hierarchyDidChange()
     ActionElement::hierarchyDidChange();
     if (const auto container = parent(); container && rootGroup())
         container->registerModifier(shared(this));
+    else
+        std::ranges::for_each(gates_, settleChanged);
 }
 
 void ModifierElement::elementsChangedIdentifiers(const IdentifierMap &newIdentifiers)

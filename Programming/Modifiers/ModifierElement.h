@@ -61,7 +61,9 @@ private:
     struct Gate {
         std::vector<quint64> identifiers;
         std::vector<std::weak_ptr<ModifiedActionElement>> elements; ///< those that were found
+        std::vector<std::weak_ptr<ModifiedActionElement>> former;   ///< while it is taken off them
     };
+    static void settleChanged(Gate &itsGate);
     Gate &gate(Requirement requirement) { return gates_[requirement]; }
     const Gate &gate(Requirement requirement) const { return gates_[requirement]; }
     template <Requirement requirement>
