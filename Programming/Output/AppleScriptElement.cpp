@@ -1,8 +1,12 @@
 #include "Programming/Output/AppleScriptElement.h"
 
+#include "Devices/DeviceProgramming.h"
+#include "Devices/Sources/SourceController.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
+#include "Programming/Page/ElementPage.h"
 #include "Programming/Page/PageController.h"
+#include "Programming/Sources/SourceElement.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -171,8 +175,10 @@ bool AppleScriptElement::updateOutputValue(bool actionsEnabled, bool handleInval
         setOutput(*std::exchange(result_, std::nullopt), actionsEnabled);
     if (handleInvalid || input().validValue()) {
         const qint32 before = std::exchange(lastInput_, input().value());
-        if (actionsEnabled && lastInput_ == 1 && before != 1)
+        if (actionsEnabled && lastInput_ == 1 && before != 1) {
+            startedBy_ = DeviceProgramming::currentEvent.device;
             run();
+        }
     }
     if (!hasResult && !keepsResult() && !run_ && input().value() == 0 && output().value() != 0)
         return setOutput(0, actionsEnabled);
@@ -238,8 +244,28 @@ void AppleScriptElement::runFinished(const ScriptComponent::Outcome &outcome)
 
 void AppleScriptElement::putOutResult(quint64 sweeps)
 {
+    std::optional<Pass::Quiet> quiet;
+    if (hasLostItsKey())
+        quiet.emplace(true);
     if (result_ && requestPageUpdates(sweeps, false))
         currentPageController()->updatePagesWithActionsEnabled(true);
+}
+
+/// The pad has gone whose key started the script. Nobody could let go of what the result would press.
+bool AppleScriptElement::hasLostItsKey() const
+{
+    if (startedBy_)
+        return std::ranges::none_of(SourceController::sharedSourceController().allSources(),
+                                    [&](const auto &each) { return each->device().get() == startedBy_; });
+    // A timer behind the key did.
+    bool hasKey = false;
+    for (const auto &each : page()->elements())
+        if (const auto source = as<SourceElement>(each); source && hasCondition(source.get(), true)) {
+            if (source->deviceCoordinator())
+                return false;
+            hasKey = true;
+        }
+    return hasKey;
 }
 
 void AppleScriptElement::forgetRun()

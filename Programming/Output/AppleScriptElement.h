@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Peribus/HIDAttributes.h"
 #include "Platform/ScriptComponent.h"
 #include "Programming/Output/LaunchServiceElement.h"
 
@@ -58,6 +59,7 @@ private:
     void runFinished(const Platform::ScriptComponent::Outcome &outcome);
     void putOutResult(quint64 sweeps);
     void forgetRun();
+    bool hasLostItsKey() const;
     /// The value as the output can carry it.
     qint32 fitted(qint32 value) const;
 
@@ -76,6 +78,7 @@ private:
     qint32 lastInput_ = 0;
     std::shared_ptr<AppleScriptElement *> run_; ///< the run that is waited for knows the block through this
     std::optional<qint32> result_;              ///< for the next sweep
+    const HIDDevice *startedBy_ = nullptr;      ///< null when no press did
 };
 
 /// Its output tells whether the script's last line was a number other than 0.
