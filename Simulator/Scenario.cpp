@@ -12,7 +12,9 @@
 #include "Platform/PropertyLists/PropertyList.h"
 #include "Platform/Simulated/SimulatedOtherPrograms.h"
 #include "Platform/TextFormat.h"
+#include "Programming/Page/ElementPage.h"
 #include "Programming/Tree/ProgrammingDocument.h"
+#include "Programming/Tree/RootGroup.h"
 #include "Programming/VirtualDevices/VirtualDevice.h"
 #include "Simulator/BlockTypes.h"
 #include "Simulator/KeyNames.h"
@@ -106,6 +108,9 @@ const Scenario::Command Scenario::commands[] = {
      &Scenario::showWindow},
     {"quit", "PATH", "", &Scenario::quit},
     {"front", "PATH", "Brings a running application to the front.", &Scenario::bringToFront},
+    {"show", "TITLE",
+     "The page comes to the front, as in the editor. There it hears presses also while it rests.",
+     &Scenario::showPage},
     {"scripts", "RESULT [SECONDS] [EXIT-CODE]",
      "What the scripts answer that start from now on, and after how long.", &Scenario::answerScripts},
     {"sleep", "", "The machine is about to sleep.", &Scenario::sleep},
@@ -473,6 +478,16 @@ void Scenario::quit(const Words &words) { machine_.applications().quit(applicati
 void Scenario::bringToFront(const Words &words)
 {
     machine_.applications().bringToFront(application(textOf(words[0])));
+}
+
+void Scenario::showPage(const Words &words)
+{
+    for (const auto &page : RootGroup::defaultRootGroup()->allDescendantsOfKind<ElementPage>()) {
+        if (page->title() == textOf(words[0]))
+            page->becomeFrontPage();
+        else if (page->isFrontPage())
+            page->resignFrontPage();
+    }
 }
 
 void Scenario::answerScripts(const Words &words)

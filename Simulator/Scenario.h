@@ -59,6 +59,7 @@ private:
     void showWindow(const Words &words);
     void quit(const Words &words);
     void bringToFront(const Words &words);
+    void showPage(const Words &words);
     void answerScripts(const Words &words);
     void sleep(const Words &words);
     void wake(const Words &words);

@@ -128,17 +128,29 @@ void ElementPage::sweep(bool actionsEnabled)
     if (!updateCount_)
         return;
     --updateCount_;
-    const bool acts = actionsEnabled && isEnabled() && satisfiesTargetAppRequirements();
+    const bool mayAct = actionsEnabled && acts();
 
     // A block may act on this very page: reset it, or take blocks from it.
     ++sweeping_;
     const EvaluationOrder::Pointer schedule = schedule_;
     if (schedule)
-        schedule->evaluate(acts);
+        schedule->evaluate(mayAct);
     if (!--sweeping_)
         leaving_.clear();
 
     VirtualDesktop::sharedVirtualDesktop().flushPendingTransactions();
+}
+
+void ElementPage::showPress()
+{
+    if (!isFrontPage_ || acts())
+        return;
+    isShowingPress_ = true;
+    for (int sweeps = 0; updateCount_ && sweeps < Pass::mostSweeps; ++sweeps)
+        sweep(false);
+    isShowingPress_ = false;
+    if (!updateCount_)
+        concludeAllUpdates();
 }
 
 void ElementPage::concludeAllUpdates()
@@ -274,6 +286,7 @@ void ElementPage::registerTimingElement(ActionElement &element, Moment firstFire
     entry.isSilent = Pass::current.silencesTimers() ||
                      (Pass::current.isSettling() && (entry.isSilent || !entry.timer.isValid()));
     hasSilentTimers_ |= entry.isSilent;
+    entry.isForShow = isShowingPress_ || (entry.isForShow && entry.timer.isValid());
     if (entry.timer.isValid())
         entry.timer.setFireDate(firstFireDate);
     else
@@ -533,6 +546,9 @@ void ElementPage::doRemoveChildren(const Elements &elements)
 void ElementPage::enable()
 {
     const Pass::Settling settling;
+    for (auto &[element, entry] : timers_)
+        if (std::exchange(entry.isForShow, false))
+            entry.isSilent = hasSilentTimers_ = true;
     if (resetBeforeEnable_)
         resetChildValues();
     ElementCollection::enable();

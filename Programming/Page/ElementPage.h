@@ -36,6 +36,8 @@ public:
     quint64 updateCount() const { return updateCount_; }
     /// Evaluates the scheduled blocks once.
     void sweep(bool actionsEnabled);
+    /// The front page hears presses also while it rests. They are only shown, even if they then wake it.
+    void showPress();
     /// Forgets which blocks were scheduled, and what is still owed.
     void concludeAllUpdates();
     const EvaluationOrder *schedule() const { return schedule_.get(); }
@@ -118,6 +120,7 @@ protected:
 
 private:
     static const Setting settings[];
+    bool acts() const { return isEnabled() && satisfiesTargetAppRequirements(); }
     void letGo(const EvaluationOrder::Pointer &reached, const EvaluationOrder::Pointer &stillReached);
     void handleTimer(ActionElement &element);
     void endSilenceBehind(ActionElement &trigger);
@@ -140,6 +143,7 @@ private:
     } unsettled_;
     bool hasMissedActions_ = false;
     int sweeping_ = 0;
+    bool isShowingPress_ = false;
     Elements leaving_; ///< blocks that left during a sweep, which may still come to them
 
     struct PageTimer {
@@ -147,6 +151,8 @@ private:
         TimerFired fired = nullptr;
         quint64 registration = 0;
         bool isSilent = false; ///< it was started by a value that is no event, or its device has gone
+        bool isForShow =
+            false; ///< a press started it that was only shown, so it is silent once the page wakes
     };
     std::unordered_map<const ActionElement *, PageTimer> timers_;
     quint64 lastTimerRegistration_ = 0;

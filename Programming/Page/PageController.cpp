@@ -1,5 +1,6 @@
 #include "Programming/Page/PageController.h"
 
+#include "Devices/DeviceProgramming.h"
 #include "Devices/Sources/SourceController.h"
 #include "Platform/Log.h"
 #include "Programming/Page/ElementPage.h"
@@ -44,6 +45,9 @@ void PageController::updatePagesWithActionsEnabled(bool actionsEnabled)
     const Pass::Settling settling;
     updatingPages_ = true;
     Pass::current.begin();
+    if (DeviceProgramming::currentEvent.device)
+        for (size_t i = 0, count = pagesNeedingUpdate_.size(); i < count; ++i)
+            pagesNeedingUpdate_[i]->showPress();
     for (int sweeps = 0; !pagesNeedingUpdate_.empty(); ++sweeps) {
         const bool isTooMany = sweeps == Pass::mostSweeps;
         if (isTooMany)
