@@ -13,8 +13,15 @@ void ToolTipFilter::exempt(QWidget &widget) { widget.setProperty(exemptProperty,
 
 bool ToolTipFilter::eventFilter(QObject *watched, QEvent *event)
 {
-    if (event->type() != QEvent::ToolTip || !watched->isWidgetType() ||
-        CorvanePrefs::sharedPrefs().toolTipGUIElements)
+    if (!watched->isWidgetType())
+        return false;
+    if (event->type() == QEvent::Show && static_cast<QWidget *>(watched)->isWindow())
+        static_cast<QWidget *>(watched)->setAttribute(Qt::WA_AlwaysShowToolTips);
+    if (event->type() != QEvent::ToolTip)
+        return false;
+    if (!QApplication::activeWindow())
+        return true;
+    if (CorvanePrefs::sharedPrefs().toolTipGUIElements)
         return false;
     for (const QObject *each = watched; each; each = each->parent())
         if (each->property(exemptProperty).toBool())

@@ -3,7 +3,7 @@
 #include <QObject>
 
 /// While it lives, no control shows its tool tip unless the user's settings want those of the editor's own
-/// controls. So controls simply have theirs.
+/// controls. So controls simply have theirs, in all windows while one of them has the keyboard.
 class ToolTipFilter : public QObject
 {
 public:
