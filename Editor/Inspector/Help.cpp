@@ -1,11 +1,13 @@
 #include "Editor/Inspector/Help.h"
 
 #include "Basics/Texts/HelpTexts.h"
+#include "Editor/Shared/FirstPlaces.h"
 #include "Editor/Shared/WorkingPlace.h"
 #include "Kit/WindowAdditions.h"
 #include "Platform/Bundle.h"
 
 #include <QPointer>
+#include <QScreen>
 #include <QTextBrowser>
 
 using namespace Platform;
@@ -70,8 +72,9 @@ HelpTopic Inspector::helpFor(const Elements &elements)
     return topicOf(panel && panel->mixedHelp ? textOfClass(classNamed(panel->mixedHelp)) : nullptr);
 }
 
-void Inspector::openHelpBook(const QString &anchor, QWidget *mainWindow)
+void Inspector::openHelpBook(const QString &anchor, QWidget *mainWindow, const QWidget *beside)
 {
+    constexpr QSize size(480, 540);
     static QPointer<QTextBrowser> book;
     if (!book) {
         book = new QTextBrowser(mainWindow);
@@ -82,7 +85,10 @@ void Inspector::openHelpBook(const QString &anchor, QWidget *mainWindow)
         book->setAccessibleName(book->windowTitle());
         book->document()->setDocumentMargin(12);
         book->setHtml(bookAsHTML());
-        book->resize(480, 540);
+        book->resize(size);
+        if (beside)
+            placeWindow(*book, FirstPlaces::beside(beside->screen()->availableGeometry(),
+                                                   beside->frameGeometry(), size));
     }
     WorkingPlace::moveTo(*book);
     book->moveCursor(QTextCursor::Start);

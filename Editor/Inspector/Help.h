@@ -19,7 +19,8 @@ struct HelpTopic {
 /// The one that the objects share. Without one, all its texts are empty.
 HelpTopic helpFor(const Elements &elements);
 
-/// Shows all topics in one window, which belongs to the main window, from that anchor on.
-void openHelpBook(const QString &anchor, QWidget *mainWindow);
+/// Shows all topics in one window, which belongs to the main window, from that anchor on. It opens beside the
+/// other window.
+void openHelpBook(const QString &anchor, QWidget *mainWindow, const QWidget *beside = nullptr);
 
 } // namespace Inspector

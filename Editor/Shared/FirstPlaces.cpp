@@ -81,4 +81,10 @@ QRect palette(const QRect &room, const QRect &mainFrame)
             std::min(paletteSize.height(), room.height() * 9 / 10)};
 }
 
+QRect beside(const QRect &room, const QRect &frame, const QSize &size)
+{
+    const bool isRight = room.right() - frame.right() > frame.left() - room.left();
+    return {{isRight ? frame.right() + gap : frame.left() - gap - size.width(), frame.top()}, size};
+}
+
 } // namespace FirstPlaces

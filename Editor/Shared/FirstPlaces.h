@@ -11,5 +11,7 @@ namespace FirstPlaces
 QRect mainWindow(const QRect &room);
 QRect inspector(const QRect &room, const QRect &mainFrame);
 QRect palette(const QRect &room, const QRect &mainFrame);
+/// At the left or the right of another window, where there is more room.
+QRect beside(const QRect &room, const QRect &frame, const QSize &size);
 
 } // namespace FirstPlaces
