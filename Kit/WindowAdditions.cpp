@@ -82,6 +82,13 @@ bool restoreWindow(QWidget &window, const QByteArray &saved)
 
 void keepFromSession(QWidget &window) { window.setWindowRole(QUuid::createUuid().toString(QUuid::Id128)); }
 
+bool isRolledUp(const QWidget &toolWindow)
+{
+    const QWidget *owner = toolWindow.parentWidget();
+    return toolWindow.isVisible() && !toolWindow.testAttribute(Qt::WA_Mapped) && owner &&
+           owner->testAttribute(Qt::WA_Mapped);
+}
+
 void keepOnScreens(QWidget &window) { window.move(fittedToScreens(window.frameGeometry()).topLeft()); }
 
 void closeByKeys(QWidget &window, const QList<QKeySequence> &keys)

@@ -24,6 +24,10 @@ bool restoreWindow(QWidget &window, const QByteArray &saved);
 /// windows of the last session; those of one program look alike to it, and it mixes them up.
 void keepFromSession(QWidget &window);
 
+/// Some window managers take what is rolled up from the screen, though its title bar stays. When the main
+/// window is minimized, its tool windows go with it, and are not rolled up.
+bool isRolledUp(const QWidget &toolWindow);
+
 /// For a window that has grown.
 void keepOnScreens(QWidget &window);
 

@@ -26,7 +26,9 @@ bool isUserTyping()
 
 } // namespace
 
-PadInEditor::PadInEditor(SimulatedMachine &machine) : pad_(machine, SimulatedPad::model())
+PadInEditor::PadInEditor(SimulatedMachine &machine, RunningApplications &realApplications)
+    : pad_(machine, SimulatedPad::model()),
+      interestInFront_(realApplications.follow(RunningApplications::Programs::WithWindows))
 {
     QApplication::setApplicationDisplayName(localized("Simulated")); // which ends the title of every window
     pad_.attach();
@@ -36,6 +38,15 @@ PadInEditor::PadInEditor(SimulatedMachine &machine) : pad_(machine, SimulatedPad
             for (const quint32 button : std::set(heldButtons_))
                 set(button, false);
     });
+    // The only program on the simulated machine has its windows on a real desktop.
+    const qint64 processId = QCoreApplication::applicationPid();
+    const Application editor =
+        machine.applications().launch(QCoreApplication::applicationFilePath(), {.processId = processId});
+    const auto followFront = [=, &machine, &realApplications](const Notification &) {
+        const Application &front = realApplications.front();
+        machine.applications().bringToFront(front && front->processId == processId ? editor : nullptr);
+    };
+    observations_.observe(RunningApplications::frontChanged, &realApplications, followFront);
     const auto showOutput = [this, &machine] {
         const QString text = transcript_.of(machine.desktop().takeEvents());
         if (OutputController *output = OutputController::sharedController(); output && !text.isEmpty())

@@ -14,7 +14,7 @@
 class PadInEditor : public QObject
 {
 public:
-    explicit PadInEditor(Platform::SimulatedMachine &machine);
+    PadInEditor(Platform::SimulatedMachine &machine, Platform::RunningApplications &realApplications);
 
 private:
     bool eventFilter(QObject *receiver, QEvent *event) override;
@@ -30,4 +30,6 @@ private:
     std::map<quint32, Release> releases_; ///< the last of each button
     Transcript transcript_;
     Platform::Timer nextOutput_;
+    std::shared_ptr<void> interestInFront_;
+    Platform::Observations observations_;
 };

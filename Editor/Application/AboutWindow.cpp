@@ -3,6 +3,7 @@
 #include "Basics/CorvaneResources.h"
 #include "Basics/Localizers.h"
 #include "Basics/StartupStep.h"
+#include "Editor/Shared/EditorNotifications.h"
 #include "Editor/Shared/WorkingPlace.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
@@ -68,6 +69,9 @@ GXAboutWindow::GXAboutWindow(QWidget *mainWindow) : QWidget(mainWindow, Qt::Tool
     setWindowTitle(localized("About Gantrix"));
     layOutAboutContents(this);
     closeByKeys(*this, {QKeySequence::Close, Qt::Key_Escape});
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, &GXAboutWindow::followKeyboard);
+    activity_.observe(CorvaneWillResignActiveNotification,
+                      [this](const Platform::Notification &) { hide(); });
 }
 
 void GXAboutWindow::present()
@@ -78,18 +82,12 @@ void GXAboutWindow::present()
     WorkingPlace::moveTo(*this);
 }
 
-bool GXAboutWindow::event(QEvent *event)
+/// Nobody owns it while a window manager moves the window.
+void GXAboutWindow::followKeyboard(const QWindow *owner)
 {
-    if (event->type() == QEvent::Show)
-        connect(windowHandle(), &QWindow::activeChanged, this, &GXAboutWindow::hideUnlessActive,
-                Qt::UniqueConnection);
-    return QWidget::event(event);
-}
-
-void GXAboutWindow::hideUnlessActive()
-{
-    if (QGuiApplication::focusWindow() != windowHandle())
+    if (owner && owner != windowHandle() && hadKeyboard_)
         hide();
+    hadKeyboard_ = isVisible() && (hadKeyboard_ || owner == windowHandle());
 }
 
 SplashWindow::SplashWindow()

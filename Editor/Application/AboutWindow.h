@@ -16,13 +16,12 @@ public:
     /// Stays where the user has put it, as long as that is on the main window's screen.
     void present();
 
-protected:
-    bool event(QEvent *event) override;
-
 private:
-    void hideUnlessActive();
+    void followKeyboard(const QWindow *owner);
 
     bool wasPlaced_ = false;
+    bool hadKeyboard_ = false;
+    Platform::Observations activity_;
 };
 
 /// The same with the steps of the start. It appears only when the start takes long enough to wonder.

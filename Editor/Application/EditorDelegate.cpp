@@ -273,11 +273,11 @@ void EditorDelegate::followDesktop()
     observations_.observe(Look::Changed, [this](const Notification &) {
         post(EditorDelegateAppearanceDidChangeNotification, this);
     });
-    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
-        const bool isActive = state == Qt::ApplicationActive;
-        if (std::exchange(isActive_, isActive) != isActive)
-            post(isActive ? CorvaneDidBecomeActiveNotification : CorvaneWillResignActiveNotification, this);
-    });
+    RunningApplications &applications = Machine::current().applications();
+    interestInFront_ = applications.follow(RunningApplications::Programs::WithWindows);
+    observations_.observe(RunningApplications::frontChanged, &applications,
+                          [this](const Notification &) { followFront(); });
+    connect(qApp, &QGuiApplication::applicationStateChanged, this, &EditorDelegate::followFront);
     connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager &manager) {
         takeInEdits();
         // Asking for leave to ask holds up the session.
@@ -285,6 +285,17 @@ void EditorDelegate::followDesktop()
             manager.cancel();
     });
     UnsavedWork::whenDisplayIsLost([this] { keepUnsavedWork(); });
+}
+
+/// While a window manager moves a window, or lets the user choose one, it holds the keyboard, and Qt calls
+/// the editor inactive. Where no window manager tells who is in front, Qt is right.
+void EditorDelegate::followFront()
+{
+    const Application &front = Machine::current().applications().front();
+    const bool isActive = QGuiApplication::applicationState() == Qt::ApplicationActive ||
+                          (front && front->processId == QCoreApplication::applicationPid());
+    if (std::exchange(isActive_, isActive) != isActive)
+        post(isActive ? CorvaneDidBecomeActiveNotification : CorvaneWillResignActiveNotification, this);
 }
 
 /// Tells the main loop when a menu is open or a dialog holds up the whole editor.

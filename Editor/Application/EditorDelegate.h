@@ -43,6 +43,7 @@ private:
     void offerCommands();
     void followSession();
     void followDesktop();
+    void followFront();
     void tellOfKeptFiles();
     void takeInEdits();
     void keepUnsavedWork();
@@ -60,6 +61,7 @@ private:
     bool closesUnasked_ = false;   ///< the logout has asked, and goes on to close the window
     bool isSuspended_ = false;
     bool isActive_ = false;
+    std::shared_ptr<void> interestInFront_;
     ToolTipFilter toolTips_;
     Platform::Timer nextStep_;
     Platform::Observations observations_;

@@ -89,7 +89,7 @@ InfoController::InfoController(QWidget *mainWindow)
     foot->setContentsMargins(gap, 0, gap, gap);
     fill(*this, column({makeBar(), heading_, growing(panels_), foot}, 0));
     connect(helpButton_, &QToolButton::clicked, this,
-            [this] { openHelpBook(helpFor(selectedObjects_).anchor, parentWidget()); });
+            [this] { openHelpBook(helpFor(selectedObjects_).anchor, parentWidget(), this); });
 
     setMinimumWidth(forFont(inspectorWidth));
     takeFirstPlace(FirstPlaces::inspector);
@@ -152,9 +152,9 @@ QWidget *InfoController::makeBar()
     return bar({growing(popUp_), lock_});
 }
 
-QVariantMap InfoController::windowState() const
+QVariantMap InfoController::stateToRestore() const
 {
-    QVariantMap state = ToolWindow::windowState();
+    QVariantMap state = ToolWindow::stateToRestore();
     state[panelKey] = popUp_->currentData();
     return state;
 }

@@ -25,7 +25,7 @@ public:
     /// Opens the windows of the last run, and offers the commands that show them.
     static std::unique_ptr<ToolWindowList> restoreWindows(QWidget *mainWindow);
 
-    QVariantMap windowState() const override;
+    QVariantMap stateToRestore() const override;
     void restoreWindowState(const QVariantMap &state) override;
     void acquireLegacyWindowState() override { restoreFrameNamed("Inspector"); }
     void showContent(int tag) override;

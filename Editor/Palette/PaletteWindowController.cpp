@@ -51,7 +51,10 @@ public:
     {
         std::vector<CommandHandler> handlers{{Command::NewPalette, [this] { showContent(0); }}};
         for (const auto &content : contents)
-            handlers.push_back({content.command, [this, tag = content.tag] { showContent(tag); }});
+            handlers.push_back({content.command, [this, tag = content.tag] {
+                                    showContent(tag);
+                                    windows().front()->uncover();
+                                }});
         Commands::offer(nullptr, handlers);
     }
 
@@ -134,9 +137,9 @@ void PaletteWindowController::showContent(int tag)
     live_->setActive(panel == live_);
 }
 
-QVariantMap PaletteWindowController::windowState() const
+QVariantMap PaletteWindowController::stateToRestore() const
 {
-    QVariantMap state = ToolWindow::windowState();
+    QVariantMap state = ToolWindow::stateToRestore();
     state.insert(sourceSplitViewKey, sources_->stateAsString());
     state.insert(objectsSplitViewKey, objects_->stateAsString());
     state.insert(liveSplitViewKey, live_->stateAsString());

@@ -20,7 +20,7 @@ public:
 
     explicit PaletteWindowController(QWidget *mainWindow);
 
-    QVariantMap windowState() const override;
+    QVariantMap stateToRestore() const override;
     void restoreWindowState(const QVariantMap &state) override;
     void acquireLegacyWindowState() override;
     /// 1 shows the devices, 10 the controls that are used, the others a category of the block catalogue.

@@ -23,6 +23,9 @@ std::vector<ToolWindow *> fromBackToFront;
 /// Sway puts each floating window in the middle, whatever it asks for, but sets others side by side.
 bool isTiled() { return qEnvironmentVariableIsSet("SWAYSOCK"); }
 
+/// Under Wayland a window that is shown again lands in the middle and takes the keyboard.
+bool canComeBack() { return !isTiled() && !QApplication::platformName().startsWith("wayland"); }
+
 } // namespace
 
 ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, isTiled() ? Qt::Window : Qt::Tool)
@@ -33,12 +36,8 @@ ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, isTiled() ? Qt
     activity_.observe(CorvaneWillResignActiveNotification, [this](const Platform::Notification &) {
         // Shown again, it would cover a dialog of its own, and neither would seem to take a click.
         const bool hasDialog = std::ranges::any_of(findChildren<QDialog *>(), &QWidget::isVisible);
-        // Under Wayland a window that is shown again lands in the middle and takes the keyboard.
-        const bool canComeBack = !isTiled() && !QApplication::platformName().startsWith("wayland");
-        if (!isVisible() || !canComeBack || !hidesOnDeactivate() || hasDialog)
-            return;
-        placeWhileHidden_ = pos();
-        hide();
+        if (isVisible() && canComeBack() && hidesOnDeactivate() && !hasDialog)
+            goAway();
     });
     // The first that hears of it brings all back, since the last that is shown ends up in front.
     activity_.observe(CorvaneDidBecomeActiveNotification, [](const Platform::Notification &) {
@@ -49,6 +48,12 @@ ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, isTiled() ? Qt
 
 ToolWindow::~ToolWindow() { std::erase(fromBackToFront, this); }
 
+void ToolWindow::goAway()
+{
+    placeWhileHidden_ = pos();
+    hide();
+}
+
 void ToolWindow::comeBack()
 {
     const auto place = std::exchange(placeWhileHidden_, {});
@@ -57,8 +62,25 @@ void ToolWindow::comeBack()
     move(*place); // or the window manager chooses one
     // The tool window was minimized with the main window. Shown like that, it would take the main window away
     // again.
-    setWindowState(QWidget::windowState() & ~Qt::WindowMinimized);
+    setWindowState(windowState() & ~Qt::WindowMinimized);
     show();
+}
+
+void ToolWindow::uncover()
+{
+    const auto isAbove = [this](const QWidget *other) {
+        if (other == this || other == parentWidget() || !other->isVisible() ||
+            !other->frameGeometry().intersects(frameGeometry()))
+            return false;
+        const auto place = std::ranges::find(fromBackToFront, other);
+        return place == fromBackToFront.end() || std::ranges::find(fromBackToFront, this) < place;
+    };
+    if (!isVisible() || std::ranges::none_of(QApplication::topLevelWidgets(), isAbove))
+        return;
+    if (!canComeBack())
+        return raise();
+    goAway();
+    comeBack();
 }
 
 bool ToolWindow::event(QEvent *event)
@@ -78,7 +100,7 @@ bool ToolWindow::event(QEvent *event)
 
 bool ToolWindow::hidesOnDeactivate() const { return CorvanePrefs::sharedPrefs().hideUtilityWindows; }
 
-QVariantMap ToolWindow::windowState() const
+QVariantMap ToolWindow::stateToRestore() const
 {
     return {{frameKey, QString::fromLatin1(saveGeometry().toBase64())}};
 }
@@ -146,21 +168,20 @@ void ToolWindowList::showContent(int tag)
     if (tag == 0 || windows_.empty()) {
         ToolWindow *window = add(0);
         if (windows_.size() > 1) {
-            window->restoreWindowState(windows_[1]->windowState());
+            window->restoreWindowState(windows_[1]->stateToRestore());
             placeWindow(*window, {windows_[1]->pos() + offsetOfNextWindow, windows_[1]->size()});
         }
         window->show();
     }
     if (tag > 0)
         windows_.front()->showContent(tag);
-    windows_.front()->raise();
 }
 
 void ToolWindowList::store() const
 {
     QVariantList states;
     for (const ToolWindow *window : windows_)
-        states << window->windowState();
+        states << window->stateToRestore();
     Platform::UserDefaults::setValue(defaultsKey_, states);
 }
 

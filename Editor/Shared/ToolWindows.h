@@ -19,12 +19,15 @@ public:
     ~ToolWindow() override;
 
     /// What it takes to open the same window again, as a property list. Subclasses add to its frame.
-    virtual QVariantMap windowState() const;
+    virtual QVariantMap stateToRestore() const;
     virtual void restoreWindowState(const QVariantMap &state);
     /// Takes over what earlier versions, which had one window of each kind, kept of theirs.
     virtual void acquireLegacyWindowState() {}
     /// Shows the panel or the palette with that tag, which is 1 or more.
     virtual void showContent(int /*tag*/) {}
+    /// Brings it above the other tool windows. The keyboard stays where it is, though some window managers
+    /// give it to each window that is raised.
+    void uncover();
 
 protected:
     bool event(QEvent *event) override;
@@ -38,6 +41,7 @@ protected:
 
 private:
     friend class ToolWindowList;
+    void goAway();
     void comeBack();
 
     const ToolWindowList *list_ = nullptr;

@@ -1,5 +1,7 @@
 #include "Editor/Shared/WorkingPlace.h"
 
+#include "Editor/Shared/EditorNotifications.h"
+#include "Kit/WindowAdditions.h"
 #include "Platform/Machine.h"
 
 #include <QApplication>
@@ -12,6 +14,7 @@
 /// Most window managers give a window the keyboard just before they pass on the click on it.
 static constexpr double secondsForClick = 0.05;
 static constexpr double secondsToPassItOn = 0.3;
+static constexpr double secondsForPointer = 0.3; ///< to move on in the window that it has come to
 
 /// The one that keeps the window from taking any key.
 static QDialog *dialogAbove(const QWidget &window)
@@ -30,6 +33,10 @@ WorkingPlace::WorkingPlace() : QObject(qApp)
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *old, QWidget *now) {
         if (qobject_cast<QMenuBar *>(now))
             beforeMenuBar_ = old;
+    });
+    observations_.observe(CorvaneDidBecomeActiveNotification, [this](const Platform::Notification &) {
+        isOurTurn_ = true;
+        pointer_ = QCursor::pos();
     });
 }
 
@@ -78,9 +85,9 @@ bool WorkingPlace::eventFilter(QObject *watched, QEvent *event)
         if (qobject_cast<QDialog *>(widget) && !widget->testAttribute(Qt::WA_ShowWithoutActivating))
             take(widget);
     } else if (event->type() == QEvent::Hide && !event->spontaneous()) {
-        if (isLent_ && qobject_cast<QMenu *>(widget))
+        if (isOurTurn_ && qobject_cast<QMenu *>(widget))
             takeBackSoon();
-        isLent_ |= !windows_.empty() && widget == windows_.front();
+        isOurTurn_ |= !windows_.empty() && widget == windows_.front();
     }
     return false;
 }
@@ -103,13 +110,13 @@ void WorkingPlace::followKeyboard()
     if (QApplication::activePopupWidget()) // until that closes, Qt knows no other active window
         return;
     QWidget *active = QApplication::activeWindow();
-    if (!active) {
-        isLent_ = true;
-    } else if (QDialog *dialog = dialogAbove(*active)) {
+    if (!active) // a window manager may hold the keyboard only while it moves a window
+        return;
+    if (QDialog *dialog = dialogAbove(*active)) {
         take(dialog);
         takeBackSoon();
     } else if (active->isVisible()) { // one that has closed may hear late that it has the keyboard
-        if (isLent_ && active != window() && window() && window()->windowType() != Qt::Window)
+        if (isOurTurn_ && active != window() && window() && window()->windowType() != Qt::Window)
             return takeBackSoon();
         const bool isNew = windows_.empty() || active != windows_.front();
         take(active);
@@ -125,22 +132,32 @@ void WorkingPlace::followClick(QWidget &clicked)
     return_.invalidate();
     if (!qobject_cast<QMenuBar *>(&clicked)) {
         take(clicked.window());
-        isLent_ = false; // though the click may come before the keyboard
+        isOurTurn_ = false; // though the click may come before the keyboard
         return;
     }
     // The menu bar is there for all windows.
     if (arrival_ && Platform::now() - *arrival_ < secondsToPassItOn && windows_.size() > 1)
         std::swap(windows_[0], windows_[1]);
-    isLent_ = clicked.window() != window();
+    isOurTurn_ = clicked.window() != window();
 }
 
 void WorkingPlace::take(QWidget *window)
 {
-    isLent_ = window != QApplication::activeWindow();
+    isOurTurn_ = window != QApplication::activeWindow();
+    pointer_.reset();
     return_.invalidate();
     arrival_.reset();
     std::erase_if(windows_, [=](QWidget *each) { return !each || each == window; });
     windows_.insert(windows_.begin(), window);
+}
+
+/// The user may have come back from another program with a click on the title bar or, where the keyboard
+/// follows the mouse, by moving the pointer there. With Alt+Tab it rests wherever it was.
+bool WorkingPlace::isChosenByPointer(const QWidget &active) const
+{
+    const QPoint now = QCursor::pos();
+    return pointer_ && active.frameGeometry().contains(now) &&
+           (now != pointer_ || !active.geometry().contains(now));
 }
 
 void WorkingPlace::takeBackSoon()
@@ -151,12 +168,18 @@ void WorkingPlace::takeBackSoon()
             take(active);
     };
     const auto takeBack = [=, this] {
-        if (QApplication::activePopupWidget()) // whose end comes here too
+        QWidget *active = QApplication::activeWindow();
+        if (!active || QApplication::activePopupWidget()) // whose end comes here too
             return;
-        isLent_ = false;
+        QWidget *place = window();
+        const bool isLost = !pointer_ && place && isRolledUp(*place); // one that comes back is not there yet
+        if (isLost || isChosenByPointer(*active))
+            return take(active);
+        isOurTurn_ = false;
         return_.startOnce(Platform::now() + secondsToPassItOn, giveUp, Platform::WhileModal::Fire);
-        if (QWidget *place = window())
+        if (place)
             place->activateWindow();
     };
-    return_.startOnce(Platform::now() + secondsForClick, takeBack, Platform::WhileModal::Fire);
+    const double delay = pointer_ ? secondsForPointer : secondsForClick;
+    return_.startOnce(Platform::now() + delay, takeBack, Platform::WhileModal::Fire);
 }

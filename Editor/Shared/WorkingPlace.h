@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/Notifications.h"
 #include "Platform/Timer.h"
 
 #include <QObject>
@@ -10,9 +11,10 @@
 
 class QWidget;
 
-/// Knows the window and the widget that the user works in, and brings the keyboard back there from whatever
-/// took it: a menu, a window that has closed, another program. Window managers pass over tool windows, and
-/// the next Backspace would delete a block on the page. Only a click chooses another window.
+/// Knows the window and the widget that the user works in. The window manager decides which that is, but it
+/// passes over tool windows when a menu or a window of ours has closed, or the editor comes back to the
+/// front, and the next Backspace would delete a block on the page. So the keyboard is brought back from
+/// there.
 class WorkingPlace : public QObject
 {
 public:
@@ -31,11 +33,14 @@ private:
     void followClick(QWidget &clicked);
     void take(QWidget *window);
     void takeBackSoon();
+    bool isChosenByPointer(const QWidget &active) const;
     QWidget *window() const;
 
     std::vector<QPointer<QWidget>> windows_;  ///< the one that the user worked in last comes first
     std::optional<Platform::Moment> arrival_; ///< of the keyboard in that one
     QPointer<QWidget> beforeMenuBar_;         ///< had the keyboard before that
-    bool isLent_ = false;                     ///< whoever has the keyboard now was not chosen by the user
+    bool isOurTurn_ = false;                  ///< the window manager can only guess who comes next
+    std::optional<QPoint> pointer_;           ///< where it was when the editor came back to the front
     Platform::Timer return_;
+    Platform::Observations observations_;
 };

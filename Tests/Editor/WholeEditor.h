@@ -205,9 +205,10 @@ protected:
         askWindowManager("_NET_ACTIVE_WINDOW", window);
         AWAIT(hasKeyboard(window));
     }
-    void focusOtherProgram() const
+    void focusOtherProgram(const QSize &size = {9, 9}) const
     {
-        const Window window = XCreateSimpleWindow(display_, DefaultRootWindow(display_), 0, 0, 9, 9, 0, 0, 0);
+        const Window window = XCreateSimpleWindow(display_, DefaultRootWindow(display_), 0, 0,
+                                                  unsigned(size.width()), unsigned(size.height()), 0, 0, 0);
         XMapWindow(display_, window);
         focus({window, {}});
     }
@@ -277,6 +278,26 @@ protected:
     {
         XTestFakeMotionEvent(display_, -1, place.x(), place.y(), 0);
         XSync(display_, False);
+    }
+
+    /// In small steps, as a hand does. Window managers hold the keyboard while it drags a window.
+    void glide(
+        const QPoint &from, const QPoint &to, const std::function<void()> &atEachStep = [] {}) const
+    {
+        constexpr int steps = 40;
+        for (int step = 1; step <= steps; ++step) {
+            moveMouse(from + (to - from) * step / steps);
+            QThread::msleep(10);
+            atEachStep();
+        }
+    }
+
+    void drag(
+        const QPoint &from, const QPoint &to, const std::function<void()> &atEachStep = [] {}) const
+    {
+        mouse(from, Button1, true);
+        glide(from, to, atEachStep);
+        mouse(to, Button1, false);
     }
 
     void mouse(const QPoint &place, unsigned button, bool isDown) const

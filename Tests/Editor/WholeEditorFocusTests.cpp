@@ -81,6 +81,120 @@ TEST_F(WholeEditorFocus, TheKeyboardIsBackInTheInspectorAfterWhateverTookIt)
     }
 }
 
+TEST_F(WholeEditorFocus, TheHandMovesResizesAndRollsUpWindowsAndNoneVanishesMeanwhile)
+{
+    storeProgramming("page Keys");
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    press({XK_Control_L, XK_i});
+    const Shown inspector = latestOf(2);
+    AWAIT(hasKeyboard(inspector));
+    const auto frame = [&] { return shown().back().frame; };
+    const auto titleBar = [](const QRect &window) { return window.topLeft() + QPoint(100, -10); };
+    const auto nothingVanishes = [this] { EXPECT_EQ(shown().size(), 2U); };
+
+    const QPoint way(-200, -100);
+    drag(titleBar(inspector.frame), titleBar(inspector.frame) + way, nothingVanishes);
+    AWAIT(frame() == inspector.frame.translated(way));
+    const QPoint corner = frame().bottomRight() + QPoint(1, 1);
+    drag(corner, corner + QPoint(50, 30), nothingVanishes);
+    AWAIT(frame() == inspector.frame.translated(way).adjusted(0, 0, 50, 30));
+
+    const QRect mainWindow = shown().front().frame;
+    drag(titleBar(mainWindow), titleBar(mainWindow) + QPoint(0, 30), nothingVanishes);
+    AWAIT(shown().front().frame == mainWindow.translated(0, 30));
+
+    const QRect last = frame();
+    click(last.center());
+    AWAIT(hasKeyboard(inspector));
+    const QImage open = picture(last);
+    click(titleBar(last), Button4);
+    AWAIT(picture(last) != open);
+    const auto hasNewPage = [&](size_t count) {
+        press({XK_Control_L, XK_n});
+        press({XK_Control_L, XK_s});
+        return storedPages().size() >= count;
+    };
+    click(shown().front().frame.bottomLeft() + QPoint(50, -100));
+    AWAIT(hasNewPage(2));
+}
+
+TEST_F(WholeEditorFocus, AboutCanBeMovedAndClosesWhenAnotherWindowGetsTheKeyboard)
+{
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    const Shown mainWindow = shown().front();
+    const std::function<void()> others[] = {
+        [&] { click(mainWindow.frame.bottomLeft() + QPoint(50, -100)); },
+        [&] { focusOtherProgram(); },
+    };
+    for (const auto &chooseOther : others) {
+        press({XK_Alt_L, XK_h});
+        AWAIT(shown(true).size() == 1);
+        press({XK_Up}); // the last row
+        press({XK_Return});
+        const Shown about = latestOf(2);
+        AWAIT(hasKeyboard(about));
+        const QPoint titleBar = about.frame.topLeft() + QPoint(100, -10);
+        drag(titleBar, titleBar + QPoint(100, 100));
+        AWAIT(shown().back().frame == about.frame.translated(100, 100));
+        chooseOther();
+        AWAIT(shown().size() == 1);
+    }
+}
+
+TEST_F(WholeEditorFocus, AnotherPaletteLeavesTheKeyboardWhereItIs)
+{
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    press({XK_Control_L, XK_1});
+    const Shown palette = latestOf(2);
+    press({XK_Control_L, XK_i});
+    const Shown inspector = latestOf(3);
+    AWAIT(hasKeyboard(inspector));
+    const auto showsOther = [&](KeySym key) {
+        const QImage before = picture(palette.frame);
+        press({XK_Control_L, key});
+        return waitFor([&] { return picture(palette.frame) != before; });
+    };
+    EXPECT_TRUE(showsOther(XK_3));
+    EXPECT_TRUE(hasKeyboard(inspector));
+    moveWindow(inspector, palette.frame.topLeft());
+    AWAIT(shown().back().frame.intersects(palette.frame));
+    EXPECT_TRUE(showsOther(XK_4)) << "the inspector covers it";
+    EXPECT_TRUE(hasKeyboard(inspector));
+}
+
+/// The window under the pointer has the keyboard, without a click.
+struct WholeEditorUnderThePointer : WholeEditor {
+    void SetUp() override
+    {
+        const QString folder = Folders::home() + "/.config/openbox";
+        QDir().mkpath(folder);
+        QFile settings(folder + "/rc.xml");
+        ASSERT_TRUE(settings.open(QFile::WriteOnly));
+        settings.write("<openbox_config xmlns='http://openbox.org/3.4/rc'>"
+                       "<focus><followMouse>yes</followMouse></focus></openbox_config>");
+        settings.close();
+        WholeEditor::SetUp();
+    }
+};
+
+TEST_F(WholeEditorUnderThePointer, ThePageGetsTheKeyboardBackFromAnotherProgram)
+{
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    press({XK_Control_L, XK_i});
+    const Shown inspector = latestOf(2);
+    click(inspector.frame.center());
+    AWAIT(hasKeyboard(inspector));
+    focusOtherProgram({1500, 60});
+    AWAIT(shown().size() == 1);
+    const Shown mainWindow = shown().front();
+    const QPoint above(mainWindow.frame.center().x(), 30);
+    moveMouse(above);
+    glide(above, mainWindow.frame.center());
+    AWAIT(shown().size() == 2);
+    glide(mainWindow.frame.center(), mainWindow.frame.center() + QPoint(100, 100));
+    EXPECT_TRUE(hasKeyboard(mainWindow));
+}
+
 TEST_F(WholeEditorFocus, AClickBackIntoTheEditorChoosesTheWindow)
 {
     storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"");

@@ -62,9 +62,9 @@ bool isSaved() { return ProgrammingDocument::read().source == ProgrammingDocumen
 struct Tool : ToolWindow {
     using ToolWindow::ToolWindow;
     void showContent(int newTag) override { tag = newTag; }
-    QVariantMap windowState() const override
+    QVariantMap stateToRestore() const override
     {
-        QVariantMap state = ToolWindow::windowState();
+        QVariantMap state = ToolWindow::stateToRestore();
         state["Tag"] = tag;
         return state;
     }
@@ -413,13 +413,13 @@ TEST(EditorStart, TheFirstWindowsTakeTheirPlacesFromEarlierVersions)
     Tool earlier(nullptr);
     earlier.setGeometry(50, 60, 300, 500);
     for (const char *key : {"Window Frame Inspector", "Window Frame Palette"})
-        UserDefaults::setValue(key, earlier.windowState()["WindowFrameState"]);
+        UserDefaults::setValue(key, earlier.stateToRestore()["WindowFrameState"]);
     UserDefaults::setValue("VXSplitView Divider Positions PaletteSources", QVariantList{150.0, 400.0});
     const EditorDelegate delegate;
     testMachine().settle();
     EXPECT_EQ(shownWindow<InfoController>()->size(), earlier.size());
     EXPECT_EQ(shownWindow<PaletteWindowController>()->size(), earlier.size());
-    EXPECT_EQ(shownWindow<PaletteWindowController>()->windowState()["SourceSplitViewState"], "150 400");
+    EXPECT_EQ(shownWindow<PaletteWindowController>()->stateToRestore()["SourceSplitViewState"], "150 400");
 }
 
 TEST(EditorStart, AHelperThatNeverAnswersHoldsItUpForTenSecondsBehindTheSplash)

@@ -440,7 +440,7 @@ TEST_F(InspectorWindow, RemembersItsPanelAndTabAndFollowsTheToolTipSetting)
 
     for (const auto &[stored, shown] : {std::pair(3, 3), {4, 3}, {2, 2}}) {
         window.restoreWindowState({{"PanelSelection", stored}});
-        EXPECT_EQ(window.windowState()["PanelSelection"], shown);
+        EXPECT_EQ(window.stateToRestore()["PanelSelection"], shown);
     }
 }
 

@@ -110,7 +110,7 @@ TEST_F(Live, APauseKeepsTheOrderAndComingBackBringsAllUpToDate)
     EXPECT_EQ(rows(), "*1:1 1:4");
 
     PaletteWindowController next(nullptr);
-    next.restoreWindowState(window.windowState());
+    next.restoreWindowState(window.stateToRestore());
     EXPECT_TRUE(named<PaletteList>(next, "Live Events").isVisibleTo(&next));
 }
 

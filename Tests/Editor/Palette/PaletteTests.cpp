@@ -316,7 +316,7 @@ TEST_F(Palette, AllDescriptionsKeepOneHeight)
     EXPECT_EQ(panelOf(window).descriptionPanelHeight(), wanted);
 
     PaletteWindowController restored(nullptr);
-    restored.restoreWindowState(window.windowState());
+    restored.restoreWindowState(window.stateToRestore());
     restored.show();
     EXPECT_EQ(named<QComboBox>(restored, "Category").currentText(), "Timers");
     EXPECT_EQ(panelOf(restored).descriptionPanelHeight(), wanted);
