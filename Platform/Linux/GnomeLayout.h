@@ -1,11 +1,12 @@
 #pragma once
 
+#include "Platform/Linux/GnomeSources.h"
 #include "Platform/Linux/ServiceLayout.h"
 
 namespace Platform
 {
 
-/// GNOME's settings, which its portal tells: the input source that was used last is on.
+/// GNOME's settings, which its portal tells.
 class GnomeLayout : public ServiceLayout
 {
 public:
@@ -13,6 +14,8 @@ public:
 
 private:
     void read(const QVariant &answer) override;
+
+    GnomeSources sources_;
 };
 
 } // namespace Platform
