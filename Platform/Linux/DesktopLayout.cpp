@@ -23,10 +23,25 @@ std::unique_ptr<DesktopLayout> DesktopLayout::ofSession(std::function<void()> ch
 
 void DesktopLayout::tell(const std::optional<XkbNames> &names)
 {
-    if (names == names_)
-        return;
+    const auto previous = std::pair(names_, place_);
     names_ = names;
-    changed_();
+    findPlace();
+    if (previous != std::pair(names_, place_))
+        changed_();
+}
+
+void DesktopLayout::findPlace()
+{
+    const QStringList layouts = keymap_.get() ? layoutNames(keymap_.get()) : QStringList();
+    const qsizetype place = layouts.isEmpty() ? -1 : placeAmong(layouts);
+    place_ = place < layouts.size() ? place : -1;
+}
+
+std::shared_ptr<const KeyboardLayoutData> DesktopLayout::current() const
+{
+    if (place_ >= 0)
+        return layoutAtPlace(keymap_.get(), quint32(place_));
+    return names_ ? layoutWithNames(*names_) : nullptr;
 }
 
 } // namespace Platform

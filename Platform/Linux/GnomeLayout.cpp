@@ -41,4 +41,14 @@ void GnomeLayout::read(const QVariant &answer)
                   settings["xkb-options"].toStringList().join(',').toUtf8()});
 }
 
+qsizetype GnomeLayout::placeAmong(const QStringList &layouts) const
+{
+    if (!names())
+        return -1;
+    if (const auto place = sources_.place())
+        return *place;
+    const auto layout = layoutWithNames(*names());
+    return layout ? layouts.indexOf(layout->name) : -1;
+}
+
 } // namespace Platform

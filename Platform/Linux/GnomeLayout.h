@@ -14,6 +14,7 @@ public:
 
 private:
     void read(const QVariant &answer) override;
+    qsizetype placeAmong(const QStringList &layouts) const override;
 
     GnomeSources sources_;
 };

@@ -15,8 +15,10 @@ KdeLayout::KdeLayout(std::function<void()> changed)
 
 void KdeLayout::read(const QVariant &answer)
 {
-    if (!answer.isValid())
+    if (!answer.isValid()) {
+        index_ = 0;
         return tell({});
+    }
     if (answer.typeId() != QMetaType::QVariantList) {
         index_ = answer.toInt();
         return;

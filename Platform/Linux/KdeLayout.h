@@ -5,7 +5,7 @@
 namespace Platform
 {
 
-/// KDE's service for layouts. It may be missing while the user has a single one, which the X server knows.
+/// KDE's service for layouts. It may be missing while the user has a single one.
 class KdeLayout : public ServiceLayout
 {
 public:
@@ -13,9 +13,10 @@ public:
 
 private:
     void read(const QVariant &answer) override;
+    qsizetype placeAmong(const QStringList &) const override { return index_; }
     XkbNames namesOf(const QStringList &layout) const;
 
-    int index_ = 0; ///< in the list of layouts, for which we ask next
+    int index_ = 0; ///< in the map and in the list of layouts, for which we ask next
 };
 
 } // namespace Platform

@@ -104,7 +104,7 @@ LinuxKeyboardLayouts::~LinuxKeyboardLayouts() = default;
 
 void LinuxKeyboardLayouts::read()
 {
-    current_ = desktop_ && desktop_->names() ? layoutWithNames(*desktop_->names()) : nullptr;
+    current_ = desktop_ ? desktop_->current() : nullptr;
     if (!current_)
         current_ = layoutOfServer();
     if (!current_)
@@ -121,7 +121,7 @@ void LinuxKeyboardLayouts::readEvents()
         isNewLayout |= watch_->isNewLayout(event);
     }
     watch_->notifier.setEnabled(!connection.isLost);
-    if (isNewLayout && !(desktop_ && desktop_->names()))
+    if (isNewLayout && !(desktop_ && desktop_->isKnown()))
         update();
 }
 

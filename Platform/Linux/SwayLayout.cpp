@@ -114,15 +114,26 @@ void SwayLayout::receive()
 void SwayLayout::readInputs(const QByteArray &inputs)
 {
     std::optional<XkbNames> names;
+    layouts_.clear();
     for (const QJsonValue &input : QJsonDocument::fromJson(inputs).array()) {
-        const QJsonArray layouts = input["xkb_layout_names"].toArray();
+        const QStringList layouts = input["xkb_layout_names"].toVariant().toStringList();
+        const int place = input["xkb_active_layout_index"].toInt();
         const bool isOurs = input["name"] == UinputDevice::keyboard;
         if (!layouts.isEmpty() && (isOurs || !names))
-            names = XkbNames::ofDescription(layouts[input["xkb_active_layout_index"].toInt()].toString());
-        if (isOurs)
+            names = XkbNames::ofDescription(layouts.value(place));
+        if (isOurs) {
+            layouts_ = layouts;
+            place_ = place;
             break;
+        }
     }
     tell(names);
+}
+
+/// The desktop's map is that of the keyboard used last.
+qsizetype SwayLayout::placeAmong(const QStringList &layouts) const
+{
+    return layouts == layouts_ ? place_ : -1;
 }
 
 } // namespace Platform

@@ -20,10 +20,13 @@ private:
     void send(quint32 type, const QByteArray &contents);
     void receive();
     void readInputs(const QByteArray &inputs);
+    qsizetype placeAmong(const QStringList &layouts) const override;
 
     const int socket_;
     QSocketNotifier notifier_;
-    QByteArray message_; ///< as much of it as has come
+    QByteArray message_;  ///< as much of it as has come
+    QStringList layouts_; ///< of our keyboard
+    int place_ = 0;       ///< of the one that is on there
 };
 
 } // namespace Platform

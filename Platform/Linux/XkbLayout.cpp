@@ -212,24 +212,7 @@ std::shared_ptr<const KeyboardLayoutData> layoutWithRules(const xkb_rule_names &
     const auto context = newContext();
     const Handle<xkb_keymap> keymap(
         xkb_keymap_new_from_names(context.get(), &names, XKB_KEYMAP_COMPILE_NO_FLAGS), xkb_keymap_unref);
-    if (!keymap)
-        return nullptr;
-
-    const Handle<xkb_state> state(xkb_state_new(keymap.get()), xkb_state_unref);
-    return std::make_shared<KeyboardLayoutData>(layoutOfKeymap({
-        .name = QString::fromUtf8(xkb_keymap_layout_get_name(keymap.get(), 0)),
-        .symbol =
-            [&](quint32 key, quint32 modifiers) {
-                xkb_state_update_mask(state.get(), modifiers, 0, 0, 0, 0, 0);
-                return xkb_state_key_get_one_sym(state.get(), key);
-            },
-        .modifiersOfKey =
-            [&](quint32 key) {
-                const Handle<xkb_state> pressed(xkb_state_new(keymap.get()), xkb_state_unref);
-                xkb_state_update_key(pressed.get(), key, XKB_KEY_DOWN);
-                return xkb_state_serialize_mods(pressed.get(), XKB_STATE_MODS_DEPRESSED);
-            },
-    }));
+    return keymap ? layoutAtPlace(keymap.get(), 0) : nullptr;
 }
 
 } // namespace
@@ -257,6 +240,49 @@ std::shared_ptr<const KeyboardLayoutData> layoutWithNames(const XkbNames &names)
             return nullptr;
     const char *options = names.options.isEmpty() ? nullptr : names.options.constData();
     return layoutWithRules({nullptr, nullptr, names.layout.constData(), names.variant.constData(), options});
+}
+
+std::shared_ptr<xkb_keymap> keymapOfText(const QByteArray &text)
+{
+    if (text.isEmpty())
+        return nullptr;
+    // Such a text is complete. It gets no folder from which it could include something else.
+    const Handle<xkb_context> context(xkb_context_new(XKB_CONTEXT_NO_DEFAULT_INCLUDES), xkb_context_unref);
+    xkb_keymap *keymap = xkb_keymap_new_from_string(context.get(), text.constData(),
+                                                    XKB_KEYMAP_FORMAT_TEXT_V1, XKB_KEYMAP_COMPILE_NO_FLAGS);
+    return {keymap, xkb_keymap_unref};
+}
+
+QStringList layoutNames(xkb_keymap *keymap)
+{
+    QStringList names;
+    for (quint32 place = 0; place < xkb_keymap_num_layouts(keymap); ++place)
+        names.append(QString::fromUtf8(xkb_keymap_layout_get_name(keymap, place)));
+    return names;
+}
+
+std::shared_ptr<const KeyboardLayoutData> layoutAtPlace(xkb_keymap *keymap, quint32 place)
+{
+    const auto newState = [&] {
+        Handle<xkb_state> state(xkb_state_new(keymap), xkb_state_unref);
+        xkb_state_update_mask(state.get(), 0, 0, 0, 0, 0, place);
+        return state;
+    };
+    const Handle<xkb_state> state = newState();
+    return std::make_shared<KeyboardLayoutData>(layoutOfKeymap({
+        .name = QString::fromUtf8(xkb_keymap_layout_get_name(keymap, place)),
+        .symbol =
+            [&](quint32 key, quint32 modifiers) {
+                xkb_state_update_mask(state.get(), modifiers, 0, 0, 0, 0, place);
+                return xkb_state_key_get_one_sym(state.get(), key);
+            },
+        .modifiersOfKey =
+            [&](quint32 key) {
+                const Handle<xkb_state> pressed = newState();
+                xkb_state_update_key(pressed.get(), key, XKB_KEY_DOWN);
+                return xkb_state_serialize_mods(pressed.get(), XKB_STATE_MODS_DEPRESSED);
+            },
+    }));
 }
 
 std::shared_ptr<const KeyboardLayoutData> layoutOfSystem()

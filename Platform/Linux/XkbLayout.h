@@ -35,6 +35,13 @@ struct XkbNames {
 
 /// Null when there is no such layout.
 std::shared_ptr<const KeyboardLayoutData> layoutWithNames(const XkbNames &names);
+
+/// Null when the text is none.
+std::shared_ptr<xkb_keymap> keymapOfText(const QByteArray &text);
+QStringList layoutNames(xkb_keymap *keymap);
+/// One of several layouts that share a map. A key that it doesn't define may type what it does in the first.
+std::shared_ptr<const KeyboardLayoutData> layoutAtPlace(xkb_keymap *keymap, quint32 place);
+
 /// The layout that the system's settings or the environment name.
 std::shared_ptr<const KeyboardLayoutData> layoutOfSystem();
 

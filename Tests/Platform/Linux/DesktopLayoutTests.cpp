@@ -3,13 +3,17 @@
 #include "Support/BusDaemon.h"
 #include "Support/LayoutServices.h"
 #include "Support/RudeBus.h"
+#include "Support/WaylandDesktop.h"
 
 #include <QCoreApplication>
 #include <QTemporaryDir>
+#include <QTimer>
 
 #include <gtest/gtest.h>
 
+#include <fcntl.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <sys/un.h>
 #include <unistd.h>
 
@@ -42,6 +46,8 @@ protected:
         layouts_->setChangeHandler([] { QCoreApplication::exit(); });
     }
 
+    void stopLayouts() { layouts_.reset(); }
+
     QString nextLayout()
     {
         QCoreApplication::exec();
@@ -52,6 +58,31 @@ protected:
     {
         const KeyboardLayoutData &layout = *layouts_->current();
         return layout.tables.at(layout.tableOfModifiers[KeyboardLayoutData::Option])[0x17].text;
+    }
+
+    /// What a program on the desktop reads when our keyboard types the text.
+    QString typed(const QString &text, const WaylandDesktop &desktop, quint32 place)
+    {
+        constexpr quint8 shift = KeyboardLayoutData::Shift, option = KeyboardLayoutData::Option;
+        constexpr quint16 shiftKey = 0x38;
+        const KeyboardLayoutData &layout = *layouts_->current();
+        const std::pair<int, std::vector<quint16>> modifiers[] = {
+            {0, {}},
+            {shift, {shiftKey}},
+            {option, {layout.optionKey}},
+            {shift | option, {shiftKey, layout.optionKey}}};
+        QString read;
+        for (const QChar character : text) {
+            for (const auto &[byte, held] : modifiers) {
+                const auto &table = layout.tables.at(layout.tableOfModifiers.at(size_t(byte)));
+                const auto key = std::ranges::find(table, QString(character), &KeyboardLayoutData::Key::text);
+                if (key == table.end())
+                    continue;
+                read += desktop.textOf(quint16(key - table.begin()), held, place);
+                break;
+            }
+        }
+        return read;
     }
 
 private:
@@ -83,6 +114,51 @@ TEST_F(DesktopLayoutTest, FollowsGnomeAndKDE)
         EXPECT_EQ(textOfAltGrAnd5(), "€");
         services->choose(0);
         EXPECT_EQ(nextLayout(), "English (US)");
+    }
+}
+
+/// They make one map of all layouts. French leaves the key beside the left Shift out, which then types as in
+/// the first layout.
+TEST_F(DesktopLayoutTest, TypesByTheMapOfTheDesktop)
+{
+    const BusDaemon daemon("DBUS_SESSION_BUS_ADDRESS");
+    const QString text = "a < b > c";
+    for (const char *desktop : {"GNOME", "KDE"}) {
+        SCOPED_TRACE(desktop);
+        qputenv("XDG_CURRENT_DESKTOP", desktop);
+        const WaylandDesktop wayland(path(""), "gb,fr");
+        LayoutServices services(1, "gb", "fr");
+        startLayouts();
+        while (typed(text, wayland, 1) != text)
+            nextLayout();
+        services.choose(0);
+        EXPECT_EQ(nextLayout(), "English (UK)");
+        EXPECT_EQ(typed(text, wayland, 0), text);
+    }
+}
+
+TEST_F(DesktopLayoutTest, TakesNoMapThatIsNone)
+{
+    const BusDaemon daemon("DBUS_SESSION_BUS_ADDRESS");
+    qputenv("XDG_CURRENT_DESKTOP", "KDE");
+    WaylandDesktop wayland(path(""), "fr");
+    startLayouts();
+    EXPECT_EQ(nextLayout(), "French");
+    const QByteArray pipe = path("pipe").toUtf8(), text = path("text").toUtf8(), link = path("link").toUtf8();
+    ASSERT_EQ(::mkfifo(pipe, 0600), 0);
+    write(text, "No map");
+    write(link, "xkb_keymap { xkb_keycodes { include \"../../../../../.." + pipe +
+                    "\" }; xkb_types {}; xkb_compatibility {}; xkb_symbols {}; };");
+    const std::pair<QByteArray, quint32> cases[] = {
+        {pipe, 10}, {text, 6}, {text, 7}, {text, ~0U}, {link, quint32(QFileInfo(link).size())}};
+    for (const auto &[name, size] : cases) {
+        SCOPED_TRACE(testing::Message() << name.constData() << ", " << size);
+        const int file = ::open(name, O_RDONLY | O_NONBLOCK);
+        wayland.sendKeymap(file, size);
+        ::close(file);
+        EXPECT_EQ(nextLayout(), "English (US)") << "the system's";
+        wayland.setLayouts("fr");
+        EXPECT_EQ(nextLayout(), "French");
     }
 }
 
@@ -188,8 +264,8 @@ private:
 std::string inputsOfSway(int layoutOfOurKeyboard)
 {
     const QString keyboard = R"json({"name": "%1", "type": "keyboard", "xkb_active_layout_index": %2,
-        "xkb_layout_names": ["English (US)", "German (no dead keys)"]})json";
-    const QStringList inputs{R"({"name": "Mouse", "type": "pointer"})", keyboard.arg("Keyboard").arg(0),
+        "xkb_layout_names": ["German (no dead keys)", "English (US)"]})json";
+    const QStringList inputs{R"({"name": "Mouse", "type": "pointer"})", keyboard.arg("Keyboard").arg(1),
                              keyboard.arg("Virtual keyboard").arg(layoutOfOurKeyboard),
                              QString(40'000, ' ') + "{}"};
     return '[' + inputs.join(',').toStdString() + ']';
@@ -199,6 +275,7 @@ std::string inputsOfSway(int layoutOfOurKeyboard)
 
 TEST_F(DesktopLayoutTest, FollowsOurKeyboardOnSway)
 {
+    WaylandDesktop wayland(path(""), "fr"); // the keyboard that was used last
     constexpr quint32 subscribe = 2, getInputs = 100, inputChanged = 0x80000015;
     SwaySocket sway(path("sway"));
     startLayouts(); // which doesn't wait for those who are there first
@@ -206,7 +283,7 @@ TEST_F(DesktopLayoutTest, FollowsOurKeyboardOnSway)
         sway.accept();
         sway.expect(subscribe, "[\"input\"]");
         sway.send(subscribe, "{\"success\": true}");
-        for (const int layout : {1, 0}) {
+        for (const int layout : {0, 1, 0}) {
             sway.expect(getInputs, "");
             sway.send(getInputs, inputsOfSway(layout));
             sway.send(inputChanged, "{\"change\": \"xkb_layout\"}");
@@ -214,6 +291,11 @@ TEST_F(DesktopLayoutTest, FollowsOurKeyboardOnSway)
     });
     EXPECT_EQ(nextLayout(), "German (no dead keys)");
     EXPECT_EQ(nextLayout(), "English (US)");
+    EXPECT_EQ(nextLayout(), "German (no dead keys)");
+    EXPECT_NE(textOfAltGrAnd5(), "€");
+    wayland.setLayouts("de,us", "nodeadkeys,", "eurosign:5");
+    EXPECT_EQ(nextLayout(), "German (no dead keys)");
+    EXPECT_EQ(textOfAltGrAnd5(), "€") << "whose option sway doesn't tell";
     answers.join();
 }
 
@@ -231,4 +313,31 @@ TEST_F(DesktopLayoutTest, HangsUpOnASocketThatTalksWithoutEnd)
         talker.join();
         QFile::remove(path("sway"));
     }
+}
+
+/// One has no room for us, the other sends without end.
+TEST_F(DesktopLayoutTest, NeitherWaitsForAWaylandDesktopNorHearsItOut)
+{
+    const SwaySocket full(path("full"));
+    qputenv("XDG_CURRENT_DESKTOP", "KDE");
+    qputenv("WAYLAND_DISPLAY", path("full").toUtf8());
+    startLayouts();
+
+    const ListeningSocket endless(path("endless"));
+    qputenv("WAYLAND_DISPLAY", path("endless").toUtf8());
+    startLayouts();
+    std::thread sender([&] {
+        const std::array<quint32, 2> event{77, sizeof(event) << 16}; // for an object that we don't have
+        const std::vector events(0x1000, event);
+        const int client = endless.accept();
+        while (::send(client, events.data(), events.size() * sizeof(event), MSG_NOSIGNAL) > 0) {
+        }
+        ::close(client);
+    });
+    for (int turn = 0; turn < 100; ++turn) {
+        QTimer::singleShot(0, [] { QCoreApplication::exit(); });
+        QCoreApplication::exec();
+    }
+    stopLayouts();
+    sender.join();
 }
