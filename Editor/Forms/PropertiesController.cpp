@@ -128,7 +128,7 @@ void PropertiesController::rememberTab()
 {
     if (!tabs_)
         return;
-    connect(tabs_, &QTabWidget::tabBarClicked, this, [this] { aboutToSave(); });
+    connect(tabs_, &QTabWidget::tabBarClicked, this, [this] { finishEditing(); });
     if (!options_.memory)
         return;
     const QString key = QString(options_.name) + "_LastTabViewItemIndex";
@@ -269,7 +269,7 @@ QVariant PropertiesController::shownValue(const ControlView &view) const
     return showsFirst ? each.value(0) : QVariant();
 }
 
-void PropertiesController::aboutToSave()
+void PropertiesController::finishEditing()
 {
     for (const Row &row : rows_)
         if (row.view)

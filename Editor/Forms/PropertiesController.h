@@ -110,7 +110,7 @@ public:
     /// Whether a refresh is the one that ends an edit in this form.
     bool localChange() const { return localChange_; }
     void updateViews();
-    void aboutToSave();
+    void finishEditing();
     void beginCapture();
     Typing typing() const;
     /// Not what is being captured, which is no typing.

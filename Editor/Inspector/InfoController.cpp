@@ -105,7 +105,7 @@ InfoController::InfoController(QWidget *mainWindow)
         });
     observe(ElementCollectionChildrenDidChangeNotification, &InfoController::followLater);
     observe(CorvaneElementWillBeRemoveFromParent, &InfoController::followLater);
-    observe(EditorDelegateAboutToSave, &InfoController::aboutToSave);
+    observe(EditorDelegateAboutToSave, &InfoController::finishEditing);
 
     updateTexts();
     follow();
@@ -170,7 +170,7 @@ void InfoController::showContent(int tag)
     const int index = popUp_->findData(tag);
     if (index < 0)
         return;
-    aboutToSave();
+    finishEditing();
     popUp_->setCurrentIndex(index);
     panels_->setCurrentIndex(index);
     (tag == Note ? static_cast<QWidget *>(noteView_) : this)->setFocus();
@@ -202,7 +202,7 @@ void InfoController::keyPressEvent(QKeyEvent *event)
         ToolWindow::keyPressEvent(event);
 }
 
-void InfoController::closeEvent(QCloseEvent *) { aboutToSave(); }
+void InfoController::closeEvent(QCloseEvent *) { finishEditing(); }
 
 /// A form that takes files stays: their drag begins in another application.
 bool InfoController::hidesOnDeactivate() const
@@ -213,10 +213,10 @@ bool InfoController::hidesOnDeactivate() const
              std::ranges::any_of(propertiesController_->findChildren<QObject *>(), takesPaths));
 }
 
-void InfoController::aboutToSave()
+void InfoController::finishEditing()
 {
     if (propertiesController_)
-        propertiesController_->aboutToSave();
+        propertiesController_->finishEditing();
 }
 
 // Following the selection
@@ -250,7 +250,7 @@ void InfoController::updateSelection(const Elements &elements, const QVariantMap
     };
     if (sorted(elements) == sorted(selectedObjects_))
         return;
-    aboutToSave();
+    finishEditing();
     delete std::exchange(propertiesController_, nullptr);
     UndoStep::begin(); // typing starts anew
     selectedObjects_ = elements;

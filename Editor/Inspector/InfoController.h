@@ -52,7 +52,7 @@ private:
     void follow();
     void updateSelection(const Inspector::Elements &elements, const QVariantMap &userInfo);
     void updateTexts();
-    void aboutToSave();
+    void finishEditing();
 
     Inspector::Elements selectedObjects_;
     QVariantMap selectionUserInfo_;

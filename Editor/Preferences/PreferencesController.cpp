@@ -212,7 +212,7 @@ PreferencesController::PreferencesController(QWidget *mainWindow)
 void PreferencesController::showEvent(QShowEvent *event)
 {
     if (!event->spontaneous()) {
-        form_->aboutToSave();
+        form_->finishEditing();
         draft_->setOriginal(PreferenceValues::stored());
         draft_->discardChanges();
         form_->updateViews();
@@ -222,7 +222,7 @@ void PreferencesController::showEvent(QShowEvent *event)
 
 void PreferencesController::accept()
 {
-    form_->aboutToSave();
+    form_->finishEditing();
     const bool isWritten = PreferenceValues::store(draft_->changes());
     QDialog::accept();
     post(PrefsControllerPrefsChanged);
@@ -237,7 +237,7 @@ void PreferencesController::doRestoreDefaults()
     for (const Control &control : pages()[size_t(form_->tabs()->currentIndex())].controls)
         if (control.property)
             ofPage[control.property] = all[control.property];
-    form_->aboutToSave();
+    form_->finishEditing();
     form_->write([&](const Values &) { return ofPage; });
 }
 

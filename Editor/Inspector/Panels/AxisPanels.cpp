@@ -42,7 +42,7 @@ public:
             if (isDragging) {
                 controller_.showInstead(change);
             } else if (value) {
-                controller_.aboutToSave(); // what is typed next would take back the drag
+                controller_.finishEditing(); // what is typed next would take back the drag
                 controller_.write([&](const Values &) { return change; });
             }
         };

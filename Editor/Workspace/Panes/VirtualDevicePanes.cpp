@@ -113,7 +113,7 @@ private:
 
     void doUpdateDevice()
     {
-        form_->aboutToSave();
+        form_->finishEditing();
         if (const Values changes = admittedChanges(); !changes.isEmpty()) {
             const UndoStep step;
             device_->restoreProperties(changes);

@@ -243,7 +243,7 @@ TEST_F(KeyPanels, OneColumnRecordsAtATimeUntilASaveAndEachRecordingIsAnUndoStep)
     click("Capture OFF Keys");
     EXPECT_FALSE(named<KeysParentView>("ON Keys").isEnabled());
     strike(Shift);
-    form_->aboutToSave();
+    form_->finishEditing();
     strike(B);
     EXPECT_EQ(keysOf("keys"), (QVariantList{down(B), down(A), up(A)}));
     EXPECT_EQ(keysOf("keys", "False Keys"), (QVariantList{up(B), down(Shift), up(Shift)}));
@@ -367,6 +367,6 @@ TEST_F(KeyPanels, ARecordingThatIsCutOffGetsItsReleases)
     hold(Option, true);
     strike(A);
     hold(B, true);
-    form_->aboutToSave();
+    form_->finishEditing();
     EXPECT_EQ(keysOf("other"), (QVariantList{down(Option), down(A), up(A), down(B), up(B), up(Option)}));
 }
