@@ -2,8 +2,9 @@
 
 #include "Platform/Log.h"
 
+#include <QScopedValueRollback>
+
 #include <algorithm>
-#include <cstring>
 
 using namespace Platform;
 
@@ -36,16 +37,20 @@ void CorvaneUndoManager::setCurrentUndoManager(const std::shared_ptr<CorvaneUndo
 void CorvaneUndoManager::registerUndo(const std::shared_ptr<Object> &target, const char *operation,
                                       std::function<void()> action)
 {
-    // The step that holds the first edit of the run already leads back to before all of it.
-    if (lastTarget_ && target == lastTarget_ && std::strcmp(operation, lastSelector_) == 0)
-        return;
+    if (!isUndoing() && !isRedoing()) {
+        if (run_ != lastRun_)
+            clearLastTargetAndSelector();
+        if (lastTargetsAndSelectors_.contains({target, operation}))
+            return;
+        if (!run_)
+            clearLastTargetAndSelector();
+        else if (!lastTargetsAndSelectors_.empty())
+            reopenLastStep();
+        lastTargetsAndSelectors_.emplace(target, operation);
+        lastRun_ = run_;
+    }
     doSetDirty(true);
     UndoManager::registerUndo(target, operation, std::move(action));
-    if (!isUndoing() && !isRedoing()) {
-        lastTarget_ = target;
-        lastSelector_ = operation;
-        lastRun_ = nullptr;
-    }
 }
 
 void CorvaneUndoManager::undo()
@@ -62,21 +67,19 @@ void CorvaneUndoManager::redo()
 
 void CorvaneUndoManager::clearLastTargetAndSelector()
 {
-    lastTarget_.reset();
-    lastSelector_ = nullptr;
+    // Moved out first: a target that goes with them may have edits of its own to remove.
+    const auto dropped = std::exchange(lastTargetsAndSelectors_, {});
     lastRun_ = nullptr;
 }
 
-void CorvaneUndoManager::editSeveral(const std::function<void()> &edit, const void *run)
+void CorvaneUndoManager::edit(const std::function<void()> &change, const void *run)
 {
-    const bool continuesRun = run && run == lastRun_;
-    if (continuesRun)
-        reopenLastStep();
-    clearLastTargetAndSelector();
-    carryOut(edit);
-    const bool hasStep = continuesRun || lastTarget_;
-    clearLastTargetAndSelector();
-    lastRun_ = hasStep ? run : nullptr;
+    const QScopedValueRollback within(run_, run);
+    if (!run)
+        clearLastTargetAndSelector();
+    carryOut(change);
+    if (!run)
+        clearLastTargetAndSelector();
 }
 
 void CorvaneUndoManager::forgetStepAfter(size_t stepCount)

@@ -3,11 +3,13 @@
 #include "Platform/Notifications.h"
 #include "Platform/UndoManager.h"
 
+#include <set>
+#include <string_view>
+
 /// Posted by the undo manager whenever `dirty` was set.
 extern const Platform::NotificationName CorvaneUndoManagerEditedChanged;
 
-/// The undo of all edits of the programming. Edits in a row that register the same target and the same
-/// operation are one step, and the manager knows whether the programming has changes that are not saved.
+/// The undo of all edits of the programming. It also knows whether there are changes that are not saved.
 class CorvaneUndoManager : public Platform::UndoManager
 {
 public:
@@ -17,7 +19,8 @@ public:
     static std::shared_ptr<CorvaneUndoManager> currentUndoManager();
     static void setCurrentUndoManager(const std::shared_ptr<CorvaneUndoManager> &undoManager);
 
-    /// The operation is a literal: it is remembered, and compared by its text.
+    /// Joins the step of what was registered right before it, if that was the same operation on the same
+    /// target. The operation is a literal: it is remembered.
     void registerUndo(const std::shared_ptr<Platform::Object> &target, const char *operation,
                       std::function<void()> action) override;
     void undo() override;
@@ -31,9 +34,9 @@ public:
     /// To be called where a new user action begins, so that its first edit opens a new step.
     void clearLastTargetAndSelector();
 
-    /// Makes an edit of several objects, none of which is left out of its step. Such edits in a row are one
-    /// step when they name the same `run`, such as the field that the user types into.
-    void editSeveral(const std::function<void()> &edit, const void *run = nullptr);
+    /// Makes a user's edit of any number of objects, which is a step of its own. Those in a row that name the
+    /// same `run`, such as the field that the user types into, are one step.
+    void edit(const std::function<void()> &change, const void *run = nullptr);
 
     /// After edits that came to nothing: drops their step, where one was added since there were so many. The
     /// programming then counts as saved if it did before.
@@ -50,20 +53,23 @@ public:
 private:
     void removeFlagActions() { removeAllActionsWithTarget(this); }
 
-    std::shared_ptr<Platform::Object> lastTarget_;
-    const char *lastSelector_ = nullptr;
-    const void *lastRun_ = nullptr;
+    /// What the last step takes back anyway: all that its run has changed or, without a run, the last change.
+    std::set<std::pair<std::shared_ptr<Platform::Object>, std::string_view>> lastTargetsAndSelectors_;
+    const void *lastRun_ = nullptr; ///< whose they are
+    const void *run_ = nullptr;     ///< of the edit that is being made
     bool dirty_ = false;
 };
 
+/// A step that goes on over several turns, such as typing or a drag.
+struct UndoStep {
+    static void begin() { CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector(); }
+};
+
 /// What is edited while it lives joins neither the edit before it nor the one after it.
-class UndoStep
+class StandsAlone
 {
 public:
-    UndoStep() { begin(); }
-    ~UndoStep() { begin(); }
-    UndoStep(const UndoStep &) = delete;
-
-    /// For a step that goes on over several turns, such as typing or a drag.
-    static void begin() { CorvaneUndoManager::currentUndoManager()->clearLastTargetAndSelector(); }
+    StandsAlone() { UndoStep::begin(); }
+    ~StandsAlone() { UndoStep::begin(); }
+    StandsAlone(const StandsAlone &) = delete;
 };

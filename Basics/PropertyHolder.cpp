@@ -147,7 +147,7 @@ bool PropertyHolder::restoreProperties(const QVariantMap &properties)
 
 bool PropertyHolder::doChange(const QString &property, const QVariant &value)
 {
-    std::optional<UndoStep> step;
+    std::optional<StandsAlone> step;
     if (const Setting *setting = settingForProperty(property); setting && setting->ownStep)
         step.emplace();
     return restoreProperties({{property, value}});

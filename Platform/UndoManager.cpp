@@ -72,14 +72,14 @@ void UndoManager::reopenLastStep()
     steps_->turn = Machine::current().mainLoop().turn();
 }
 
-size_t UndoManager::stepCount()
+size_t UndoManager::stepCount() const
 {
-    endTurn();
-    return steps_->toUndo.size();
+    return steps_->toUndo.size() + (steps_->isReplaying() || steps_->registering.empty() ? 0 : 1);
 }
 
 UndoManager::Targets UndoManager::dropLastStep()
 {
+    endTurn();
     const Step dropped = std::move(steps_->toUndo.back());
     steps_->toUndo.pop_back();
     Targets targets;
@@ -87,10 +87,7 @@ UndoManager::Targets UndoManager::dropLastStep()
     return targets;
 }
 
-bool UndoManager::canUndo() const
-{
-    return !steps_->toUndo.empty() || (!steps_->isReplaying() && !steps_->registering.empty());
-}
+bool UndoManager::canUndo() const { return stepCount() > 0; }
 
 bool UndoManager::canRedo() const { return !steps_->toRedo.empty(); }
 

@@ -35,8 +35,8 @@ public:
     virtual void redo();
     bool isUndoing() const;
     bool isRedoing() const;
-    /// How many steps can be undone. It ends the one that is being registered.
-    size_t stepCount();
+    /// How many steps can be undone, with the one that is being registered.
+    size_t stepCount() const;
 
     void removeAllActions();
     /// Drops the target's actions from every step. Steps that lose their last action go.

@@ -230,7 +230,7 @@ void DeviceTypesController::doChangeVersions(const QString &key, const DeviceTyp
         types.erase(key);
     if (!setProperty(QVariant::fromValue(types), "DeviceTypes"))
         return;
-    const UndoStep joinsNoOther;
+    const StandsAlone joinsNoOther;
     CorvaneUndoManager::currentUndoManager()->registerUndo(shared_from_this(), "doChangeVersions",
                                                            [=, this] { doChangeVersions(key, former); });
 }

@@ -197,6 +197,7 @@ private:
         if (!std::exchange(isTyping_, true)) {
             before_ = controller_.subject().valuesOfEach(control_.onlyFor);
             changes_.assign(before_.size(), {});
+            undoManager->endTurn();
             stepsBefore_ = undoManager->stepCount();
         }
         field_->setPlaceholderText(localized(control_.placeholder));
@@ -213,7 +214,7 @@ private:
             }
         }
         const QScopedValueRollback writing(isWriting_, true);
-        controller_.write(changes_, this, control_.onlyFor);
+        controller_.write(changes_, run(), control_.onlyFor);
         if (!isTakenIn_ && !controller_.elements().empty() &&
             controller_.subject().valuesOfEach(control_.onlyFor) == before_)
             undoManager->forgetStepAfter(stepsBefore_);
@@ -272,7 +273,7 @@ private:
     void finished(const QString &) override
     {
         if (kind_.whenDone)
-            controller_.write(kind_.whenDone, this, control_.onlyFor);
+            controller_.write(kind_.whenDone, run(), control_.onlyFor);
     }
 
     const NumberField &kind_;
@@ -568,11 +569,7 @@ public:
     ColorView(PropertiesController &controller, const Control &control, const ColorWell &kind)
         : ControlView(controller, control)
     {
-        const auto chosen = [this](const QColor &color) {
-            const UndoStep step;
-            write(color);
-        };
-        addMain(well_ = new ColorButton(chosen, kind.hasOpacity), 0);
+        addMain(well_ = new ColorButton([this](const QColor &color) { write(color); }, kind.hasOpacity), 0);
         layout_->addStretch();
     }
 
@@ -713,11 +710,19 @@ QVariantList ControlView::valueOfEach() const
 
 void ControlView::write(const QVariant &value)
 {
+    controller_.write([&](const Values &own) { return changesFor(value, own); }, run(), control_.onlyFor);
+}
+
+const QWidget *ControlView::run() const
+{
     const auto &kind = control_.kind;
+    if (holds_alternative<Custom>(kind) || holds_alternative<ColorWell>(kind))
+        return nullptr;
+    if (controller_.elements().size() == 1)
+        return &controller_;
     const bool isGradual = holds_alternative<NumberField>(kind) || holds_alternative<TextField>(kind) ||
                            holds_alternative<Slider>(kind);
-    controller_.write([&](const Values &own) { return changesFor(value, own); }, isGradual ? this : nullptr,
-                      control_.onlyFor);
+    return isGradual ? this : nullptr;
 }
 
 Values ControlView::changesFor(const QVariant &value, const Values &own) const

@@ -22,6 +22,7 @@ void FormSubject::tellChange() const
 
 SelectedObjects::SelectedObjects(Selection::Elements elements) : elements_(std::move(elements))
 {
+    UndoStep::begin(); // its form may come to lie where another lay, and would go on with that one's run
     for (const auto &element : elements_) {
         // Numbers may come in a thousand times a second. Their views listen by themselves.
         const NotificationName *inputChanged = element->classOf().inputChanged;
@@ -67,7 +68,7 @@ void SelectedObjects::write(const std::vector<Values> &changes, const void *run,
             else if (!changes[i].isEmpty())
                 elements[i]->restoreProperties(changes[i]);
     };
-    carryOut(changeAll, run);
+    CorvaneUndoManager::currentUndoManager()->edit(changeAll, run);
 }
 
 void SelectedObjects::edit(const std::function<void(CorvaneElement &)> &change, const void *run)
@@ -76,16 +77,7 @@ void SelectedObjects::edit(const std::function<void(CorvaneElement &)> &change, 
         for (const auto &element : elements_)
             change(*element);
     };
-    carryOut(changeAll, run);
-}
-
-void SelectedObjects::carryOut(const std::function<void()> &changeAll, const void *run)
-{
-    // This edit must not join what was done to the object on its page.
-    if (!std::exchange(hasWritten_, true))
-        UndoStep::begin();
-    elements_.size() > 1 ? CorvaneUndoManager::currentUndoManager()->editSeveral(changeAll, run)
-                         : changeAll();
+    CorvaneUndoManager::currentUndoManager()->edit(changeAll, run);
 }
 
 Values Draft::values(const char *) const

@@ -36,16 +36,13 @@ public:
     Values values(const char *onlyFor) const override;
     std::vector<Values> valuesOfEach(const char *onlyFor) const override;
     void write(const std::vector<Values> &changes, const void *run, const char *onlyFor) override;
-    /// An edit that is more than new values. Edits of one object in a row are one undo step; those of several
-    /// only within a run.
+    /// An edit that is more than new values.
     void edit(const std::function<void(CorvaneElement &)> &change, const void *run);
 
 private:
     Selection::Elements ofClass(const char *className) const;
-    void carryOut(const std::function<void()> &changeAll, const void *run);
 
     const Selection::Elements elements_;
-    bool hasWritten_ = false;
     Platform::Observations observations_;
 };
 

@@ -176,16 +176,15 @@ void PropertiesController::showTabOf(const ControlView &view)
 
 // Reading and writing
 
-void PropertiesController::write(const std::vector<Values> &changes, const ControlView *run,
-                                 const char *onlyFor)
+void PropertiesController::write(const std::vector<Values> &changes, const QWidget *run, const char *onlyFor)
 {
     const QScopedValueRollback writing(localChange_, true);
     subject_->write(changes, run, onlyFor);
     updateViews();
 }
 
-void PropertiesController::write(const std::function<Values(const Values &own)> &change,
-                                 const ControlView *run, const char *onlyFor)
+void PropertiesController::write(const std::function<Values(const Values &own)> &change, const QWidget *run,
+                                 const char *onlyFor)
 {
     std::vector<Values> changes;
     for (const Values &own : subject_->valuesOfEach(onlyFor))
@@ -193,7 +192,7 @@ void PropertiesController::write(const std::function<Values(const Values &own)> 
     write(changes, run, onlyFor);
 }
 
-void PropertiesController::edit(const std::function<void(CorvaneElement &)> &change, const ControlView *run)
+void PropertiesController::edit(const std::function<void(CorvaneElement &)> &change, const QWidget *run)
 {
     const QScopedValueRollback writing(localChange_, true);
     dynamic_cast<SelectedObjects &>(*subject_).edit(change, run);

@@ -48,6 +48,9 @@ protected:
     /// The same for one that takes the height that the form has left, with what is added after it below it.
     void addGrowing(QWidget *widget);
     void write(const QVariant &value);
+    /// What the control's edits are one undo step with: for one object all ordinary ones in a row, for
+    /// several only those in the same field or slider.
+    const QWidget *run() const;
     /// What a new value changes in an object that has these.
     Forms::Values changesFor(const QVariant &value, const Forms::Values &own) const;
 
@@ -93,16 +96,14 @@ public:
     /// Turns to the tab that the view stands on.
     void showTabOf(const ControlView &view);
 
-    /// A user's edit. Edits of one object in a row are one undo step; those of several only when they name
-    /// the same view, in which the user is still typing or dragging. Within an `UndoStep` it stands by
-    /// itself.
-    void write(const std::vector<Forms::Values> &changes, const ControlView *run = nullptr,
+    /// A user's edit, which is an undo step of its own. Only those in a row that name the same `run` are one.
+    void write(const std::vector<Forms::Values> &changes, const QWidget *run = nullptr,
                const char *onlyFor = nullptr);
     /// The same for what follows from the values that an object has.
     void write(const std::function<Forms::Values(const Forms::Values &own)> &change,
-               const ControlView *run = nullptr, const char *onlyFor = nullptr);
+               const QWidget *run = nullptr, const char *onlyFor = nullptr);
     /// The same for what is more than new values, and so not for drafts.
-    void edit(const std::function<void(CorvaneElement &)> &change, const ControlView *run = nullptr);
+    void edit(const std::function<void(CorvaneElement &)> &change, const QWidget *run = nullptr);
     /// The form shows these in place of the subject's values, or beside them, from the end of this turn on:
     /// what a drag would write, or how far a view has come that other rows depend on.
     void showInstead(const Forms::Values &values);

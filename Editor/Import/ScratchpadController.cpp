@@ -23,7 +23,7 @@ constexpr int highestDescription = 300; ///< a longer one scrolls
 
 void handOver(const ExportFile::Import &import)
 {
-    const UndoStep step;
+    const StandsAlone step;
     ExportFile::importDeviceTypes(import);
     MIDIController::importMIDIOutputs({}); // no file carries any
     const auto items = ProgrammingItems::importProgramming(*import.rootGroup);

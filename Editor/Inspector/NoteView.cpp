@@ -347,7 +347,7 @@ void NoteView::write(const std::function<void(ElementNote &)> &change, const voi
         for (const auto &note : notes_)
             change(*note);
     };
-    notes_.size() > 1 ? CorvaneUndoManager::currentUndoManager()->editSeveral(changeAll, run) : changeAll();
+    CorvaneUndoManager::currentUndoManager()->edit(changeAll, run);
     updateNoteView();
 }
 

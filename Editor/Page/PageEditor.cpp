@@ -116,7 +116,7 @@ QPointF PageEditor::bestElementOriginToAttachToElementNearPoint(const QPointF &p
 void PageEditor::doAdd(const IncomingBlocks &incoming, const QVariantMap &userInfo)
 {
     const Pass::Settling settling;
-    const UndoStep step;
+    const StandsAlone step;
     if (ElementPage *scratchPage = incoming.scratchPage())
         page_->pastePage(*scratchPage);
     else
@@ -131,7 +131,7 @@ void PageEditor::doDelete()
     if (blocks.empty())
         return;
     selection.select({});
-    const UndoStep step;
+    const StandsAlone step;
     page_->doRemoveChildren({blocks.begin(), blocks.end()});
     post(ActionElementsDeleted, page_.get());
 }

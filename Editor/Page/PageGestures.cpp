@@ -143,7 +143,7 @@ void PageGestures::mouseDragged(const QPointF &point, Qt::KeyboardModifiers modi
 
 void PageGestures::mouseUp()
 {
-    const UndoStep step;
+    const StandsAlone step;
     const PageMouseMode mode = mode_;
     if (mode == MoveElements) {
         dropBlocks();

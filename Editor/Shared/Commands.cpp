@@ -235,10 +235,12 @@ bool finishTyping(Command next)
     if (typing == Typing::None)
         return true;
     const auto undoManager = CorvaneUndoManager::currentUndoManager();
+    undoManager->endTurn();
     const size_t stepsBefore = undoManager->stepCount();
     for (const auto &[widget, form] : std::map(forms()))
         if (forms().contains(widget))
             form.finish(next);
+    undoManager->endTurn(); // the command is another step
     return undoManager->stepCount() != stepsBefore || typing != Typing::Waiting;
 }
 
@@ -383,7 +385,7 @@ bool Commands::perform(Command command, QWidget *from)
     // With a text that is refused, the old value is back: there is no more to undo.
     if (!handler->isOfTextField && !finishTyping(command) && command == Command::Undo)
         return true;
-    const UndoStep step;
+    const StandsAlone step;
     handler->perform();
     return true;
 }

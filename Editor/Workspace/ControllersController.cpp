@@ -174,7 +174,7 @@ void ControllersController::deleteSelection()
 {
     const DeviceTypeVersions types = selectedDeviceTypes();
     list_->clearSelection();
-    const UndoStep step;
+    const StandsAlone step;
     for (const auto &type : types)
         knownDevices().doDeleteDeviceType(type, true);
 }

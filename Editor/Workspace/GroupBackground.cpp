@@ -303,7 +303,7 @@ void GroupBackground::springOpen()
 void GroupBackground::dropEvent(QDropEvent *event)
 {
     setSpringTile(nullptr);
-    const UndoStep step;
+    const StandsAlone step;
     if (ItemTransfer::contentOf(*event->mimeData()) == ItemTransfer::OutlineItems) {
         event->setDropAction(Qt::MoveAction);
         event->setAccepted(moveItems(itemsToTake(*event->mimeData()), *group_, {}));

@@ -220,7 +220,7 @@ void GroupPageController::followSelection()
 void GroupPageController::toggleEnabledState(const Item &item)
 {
     const Items selected = chosenItems();
-    const UndoStep step;
+    const StandsAlone step;
     setEnabled(std::ranges::count(selected, item) ? selected : Items{item}, !areAllEnabled({item}));
     followProgramming();
 }
@@ -257,7 +257,7 @@ Qt::DropAction GroupPageController::validateDrop(const QMimeData &data, const Dr
 
 bool GroupPageController::acceptDrop(const QMimeData &data, const DropPlace &place)
 {
-    const UndoStep step;
+    const StandsAlone step;
     const ItemTransfer::Content content = ItemTransfer::contentOf(data);
     if (content == ItemTransfer::Blocks)
         return dropBlocks(data, place.item, {});

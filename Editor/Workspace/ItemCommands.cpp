@@ -92,7 +92,7 @@ void ItemCommands::fillConfigurationMenu(QMenu &menu)
             title += formatted(" #%lu", device->index());
         menu.addAction(title.replace('&', "&&"), [this, device] {
             if (const Item page = ControllerPage::controllerPageWithDevice(*device)) {
-                const UndoStep step;
+                const StandsAlone step;
                 shownGroup()->doAddChildren({page});
                 didChangeItems({page});
             }

@@ -272,7 +272,7 @@ std::shared_ptr<ElementPage> ActionElement::page() const { return as<ElementPage
 
 void ActionElement::doSetLocationInWorkspace(const QPointF &location)
 {
-    const UndoStep step;
+    const StandsAlone step;
     restoreProperties({{"Location", stringFromPoint(location)}});
     if (ConnectionController *controller = connectionController())
         controller->doJoinElements({shared(this)}, true);

@@ -204,7 +204,7 @@ void ButtonGroupElement::doRequire(const TypeIDs &typeIDs, RequiredState state)
         list.removeIf([&](qint64 typeID) { return typeIDs.contains(typeID); });
         return listOf(state == stateOfList ? list + typeIDs : list);
     };
-    const UndoStep step;
+    const StandsAlone step;
     restoreProperties({{onKey, changed(onTypeIDs_, Pressed)}, {offKey, changed(offTypeIDs_, Released)}});
 }
 

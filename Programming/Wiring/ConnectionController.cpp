@@ -277,7 +277,7 @@ bool ConnectionController::doChangeWires(const Changes &changes)
         return !before.empty();
 
     // Each edit remembers only its own wires, so none may be taken for a repetition of the last.
-    const UndoStep step;
+    const StandsAlone step;
     CorvaneUndoManager::currentUndoManager()->registerUndo(
         shared_from_this(), "doChangeWires", [this, before] {
             const auto pointsOf = [this](const RememberedPoint &point) {

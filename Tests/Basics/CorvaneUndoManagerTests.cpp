@@ -36,6 +36,7 @@ protected:
         manager->registerUndo(block, setting == &Block::width ? "setWidth" : "setHeight",
                               [=, this, old = (*block).*setting] { change(block, setting, old); });
         (*block).*setting = value;
+        ++registered;
     }
 
     std::shared_ptr<CorvaneUndoManager> manager = std::make_shared<CorvaneUndoManager>();
@@ -43,6 +44,7 @@ protected:
     std::shared_ptr<Block> other = std::make_shared<Block>();
     Observations observations;
     int changes = 0;
+    int registered = 0;
 };
 
 TEST_F(CorvaneUndoManagerTest, EditsInARowOfOneSettingAreOneStep)
@@ -73,6 +75,40 @@ TEST_F(CorvaneUndoManagerTest, EditsInARowOfOneSettingAreOneStep)
     edit(one, &Block::width, 8);
     manager->undo();
     EXPECT_EQ(one->width, 3) << "an edit after a redo is a new step";
+}
+
+TEST_F(CorvaneUndoManagerTest, AnEditIsAStepAndARunIsOneThatHoldsEachObjectOnce)
+{
+    const auto widen = [&](const std::vector<std::shared_ptr<Block>> &blocks, const void *run = nullptr) {
+        manager->edit(
+            [&] {
+                for (const auto &block : blocks)
+                    change(block, &Block::width, block->width + 1);
+            },
+            run);
+        testMachine().settle();
+    };
+    const int typing = 0, dragging = 0;
+    widen({one});
+    widen({one});
+    widen({one}, &typing);
+    widen({one, other}, &typing);
+    widen({one, other}, &typing);
+    widen({one}, &dragging);
+    edit(one, &Block::width, 7);
+    widen({one}, &dragging);
+
+    const struct {
+        int width, otherWidth, restored;
+    } before[] = {{7, 2, 1}, {6, 2, 1}, {5, 2, 1}, {2, 0, 2}, {1, 0, 1}, {0, 0, 1}};
+    for (const auto &[width, otherWidth, restored] : before) {
+        registered = 0;
+        manager->undo();
+        EXPECT_EQ(one->width, width);
+        EXPECT_EQ(other->width, otherWidth) << width;
+        EXPECT_EQ(registered, restored) << width;
+    }
+    EXPECT_FALSE(manager->canUndo());
 }
 
 TEST_F(CorvaneUndoManagerTest, TheFlagFollowsUndoAndRedo)

@@ -65,7 +65,7 @@ bool edits(const QString &step)
     else if (words[0] == "require")
         require(*edited, words[2]);
     else if (words[0] == "change")
-        undo->editSeveral([&] {
+        undo->edit([&] {
             for (qsizetype i = 1; i < words.size(); i += 3)
                 block(words[i])->doChange(QString(words[i + 1]).replace('_', ' '), words[i + 2].toInt());
         });

@@ -208,7 +208,6 @@ void ApplicationChooser::itemChosen()
 
 void ApplicationChooser::choose(const QString &application)
 {
-    const UndoStep step;
     const QVariant url = application.isEmpty() ? nullMarker() : QUrl::fromLocalFile(application);
     controller_.write([&](const Forms::Values &) {
         return Forms::Values{{LaunchServiceElement::applicationURLKey, url}};

@@ -239,7 +239,6 @@ private:
 
     void add(const Requirements &added)
     {
-        const UndoStep step;
         edit([&](ProcessInfoController &condition) {
             for (const Requirement &each : added)
                 condition.doAddProcessInfo(each);
@@ -248,7 +247,6 @@ private:
 
     void remove(const QVariantList &keys)
     {
-        const UndoStep step;
         edit([&](ProcessInfoController &condition) {
             for (const QVariant &key : keys)
                 condition.doRemoveProcessInfo(requirementFor(key));

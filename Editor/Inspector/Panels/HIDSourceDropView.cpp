@@ -51,7 +51,6 @@ DeviceDropView::Records HIDSourceDropView::taken(const Records &dragged, Band ba
 
 void HIDSourceDropView::dropped(const Records &records)
 {
-    const UndoStep step;
     controller_.edit([&](CorvaneElement &block) {
         const auto identity = HIDElementIdentity::byChanging(
             static_cast<SourceElement &>(block).identity().get(), records.device,

@@ -199,9 +199,8 @@ private:
     /// Only the column that was edited: the blocks may differ in the other.
     void writeKeys(const Column &column, const QVariantList &keys)
     {
-        if (!recording_)
-            UndoStep::begin();
-        controller_.edit([&](CorvaneElement &block) { block.doChange(column.property, keys); }, this);
+        controller_.edit([&](CorvaneElement &block) { block.doChange(column.property, keys); },
+                         recording_ ? this : nullptr);
     }
 
     /// All that is recorded into one block is one undo step.

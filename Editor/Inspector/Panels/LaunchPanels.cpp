@@ -48,13 +48,11 @@ bool isScript(const QString &path)
 
 void takeItem(PropertiesController &form, const QString &path)
 {
-    const UndoStep step;
     form.write([&](const Values &) { return Values{{"Path", path}}; });
 }
 
 void takeScript(PropertiesController &form, const QString &path)
 {
-    const UndoStep step;
     form.write([&](const Values &) { return Values{{"Path", path}, {"Internal", false}}; });
     form.edit([](CorvaneElement &block) { static_cast<AppleScriptElement &>(block).initAppleScript(); });
 }
@@ -203,6 +201,7 @@ public:
         if (command != Command::Undo)
             return;
         const auto undoManager = CorvaneUndoManager::currentUndoManager();
+        undoManager->endTurn();
         const size_t stepsBefore = undoManager->stepCount();
         while (field_->document()->isRedoAvailable())
             field_->redo();
@@ -216,7 +215,6 @@ public:
         field_->document()->clearUndoRedoStacks();
         if (!isDirty())
             return;
-        const UndoStep step;
         write(stored_ = shown_ = field_->toPlainText());
     }
 

@@ -54,7 +54,7 @@ public:
 private:
     void require(const QVariantList &identifiers, RequirementList::State state)
     {
-        const UndoStep step;
+        const StandsAlone step;
         for (const auto &modifier : blocks_.front()->availableModifiers()) {
             if (!identifiers.contains(modifier->identifier()))
                 continue;

@@ -130,7 +130,7 @@ public:
         };
         list_->addButton(localized("Add"), [this] { doAddSharedValue(); });
         addRemoveButton([this](const QVariantList &keys) {
-            const UndoStep step;
+            const StandsAlone step;
             for (const QVariant &key : keys)
                 groups().doRemoveValueWithIdentifier(key.toULongLong());
             display({});
@@ -164,7 +164,7 @@ private:
 
     void doAddSharedValue()
     {
-        const UndoStep step;
+        const StandsAlone step;
         const QVariant group = groups().doAddValueWithName(localized("New Group"));
         setMembership({group}, true);
         list_->edit(group, Name);
@@ -174,7 +174,7 @@ private:
     {
         if (name.trimmed().isEmpty())
             return;
-        const UndoStep step;
+        const StandsAlone step;
         groups().doSetName(name, group.toULongLong());
         display({});
         list_->select({group});

@@ -146,7 +146,6 @@ private:
         if ((isButton(*used.type) && !isPress(used)) || !isMeant(used) ||
             std::ranges::none_of(controller_.elements(), fits))
             return;
-        const UndoStep step;
         controller_.edit(
             [&](CorvaneElement &block) { block.doChange("Identity", identityOf(*used.type, *used.device)); });
         stopLiveEvents();
@@ -236,7 +235,7 @@ private:
         const auto typeIDs = std::exchange(typeIDs_, {});
         if (!device)
             return;
-        const UndoStep step;
+        const StandsAlone step;
         for (const auto &block : controller_.elements()) {
             if (!block->rootGroup())
                 continue;
@@ -328,7 +327,6 @@ private:
         const auto change = state == RequirementList::On    ? &ButtonGroupElement::doAddOnTypeIDArray
                             : state == RequirementList::Off ? &ButtonGroupElement::doAddOffTypeIDArray
                                                             : &ButtonGroupElement::doRemoveTypeIDArray;
-        const UndoStep step;
         controller_.edit([&](CorvaneElement &block) { (groupOf(block).*change)(typeIDs); });
     }
 
@@ -363,7 +361,6 @@ private:
 
     void dropped(const Records &records) override
     {
-        const UndoStep step;
         controller_.write([&](const Values &own) {
             HIDDeviceFields fields = records.device->fields();
             fields.index = own["Index"].toUInt();

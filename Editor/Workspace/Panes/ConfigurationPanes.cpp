@@ -154,7 +154,6 @@ private:
                 QVariantMap{{"ActionUsagePage", target >> 16}, {"ActionUsage", target & 0xFFFF}};
             ofPage = entries;
         }
-        const UndoStep step;
         controller_.edit([&](CorvaneElement &) { page_->doModifyActionsWithChanges(changes); });
     }
 

@@ -116,7 +116,6 @@ private:
             return;
         if (!isConfirmed_)
             return askBefore(chosen);
-        const UndoStep step;
         controller_.write([&](const Values &) {
             return Values{{pair_.horizontal, chosen.first}, {pair_.vertical, chosen.second}};
         });
@@ -158,10 +157,11 @@ public:
         marks.last() = localized("Fast");
         addMain(slider_ = new VXSlider(marks));
         connect(slider_, &QSlider::valueChanged, this, [this](int type) {
-            if (type >= Curve::FirstStandard)
-                write(Curve::withStandardScaleIndex(type - Curve::FirstStandard).dictRepresentation());
-            else
-                display({});
+            if (type < Curve::FirstStandard)
+                return display({});
+            const QVariant curve =
+                Curve::withStandardScaleIndex(type - Curve::FirstStandard).dictRepresentation();
+            controller_.write([&](const Values &) { return Values{{curveProperty, curve}}; }, this);
         });
         connect(slider_, &QSlider::sliderPressed, this, &UndoStep::begin);
         connect(
@@ -301,10 +301,7 @@ public:
     {
         graph_->setAccessibleName(localized("Acceleration Curve"));
         graph_->setToolTip(localized("The mouse acceleration curve currently used by the device"));
-        graph_->changed = [this](const Curve &curve) {
-            const UndoStep step;
-            write(curve.dictRepresentation());
-        };
+        graph_->changed = [this](const Curve &curve) { write(curve.dictRepresentation()); };
         auto *showAll = Widgets::button<QCheckBox>(localized("Show All"), {},
                                                    localized("Show/hide the standard acceleration curves"));
         showAll->setChecked(MouseAccelerationView::showsAll);

@@ -115,7 +115,7 @@ private:
     {
         form_->finishEditing();
         if (const Values changes = admittedChanges(); !changes.isEmpty()) {
-            const UndoStep step;
+            const StandsAlone step;
             device_->restoreProperties(changes);
             for (QLineEdit *field : findChildren<QLineEdit *>())
                 field->setText(field->text()); // what was typed is part of that step now

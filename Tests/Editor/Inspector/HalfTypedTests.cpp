@@ -1,5 +1,7 @@
 #include "Editor/Inspector/InspectorWindow.h"
 
+#include "Programming/Arithmetic/NumberTestElements.h"
+
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QTreeWidget>
@@ -109,5 +111,39 @@ TEST_P(HalfTyped, UndoOverATextThatIsRefusedOnlyBringsBackTheOldValue)
         }
         chooseUndo();
         EXPECT_TRUE(page->isEnabled());
+    }
+}
+
+TEST_P(HalfTyped, UndoInATableTakesBackOneEntryAfterTheOther)
+{
+    const struct {
+        Item block;
+        const char *table;
+        int column;
+    } cases[] = {{make("NumberExchangeElement", {{"ExchangeDict", QVariantMap{{"0", 1}}}}), "Exchanges", 1},
+                 {make("ValueSelectorElement"), "Values", 0}};
+    static_cast<ValueSelectorElement &>(*cases[1].block).doAddIndexArray({1, 1000}); // too many for boxes
+    for (const auto &[block, name, column] : cases) {
+        undoManager->removeAllActions();
+        undoManager->setClean();
+        select({block});
+        auto &table = control<QTreeWidget>(name);
+        const auto typeIntoFirst = [&](const char *text) -> QLineEdit & {
+            table.editItem(table.topLevelItem(0), column);
+            QLineEdit &field = *table.findChildren<QLineEdit *>().last();
+            type(field, text);
+            return field;
+        };
+        for (const char *text : {"5", "7"}) {
+            QTest::keyClick(&typeIntoFirst(text), Qt::Key_Return);
+            QApplication::processEvents(); // the cell is taken in after the key
+            settle();
+        }
+        typeIntoFirst("9");
+        for (const char *left : {"7", "5", "1"}) {
+            chooseUndo();
+            EXPECT_EQ(table.topLevelItem(0)->text(column), left) << name;
+        }
+        EXPECT_FALSE(undoManager->dirty());
     }
 }

@@ -93,6 +93,25 @@ TEST_F(Notes, ANewNoteIsHiddenByNoBlockAndComesAndGoesInOneStep)
     EXPECT_FALSE(b.note()->drawLeader());
 }
 
+TEST_F(Notes, UndoOfAFormatLeavesTheTextThatWasTypedBefore)
+{
+    const std::function<void()> formats[] = {[&] { named<QAbstractButton>(view_, "Right").click(); },
+                                             [&] {
+                                                 auto &fonts = dialogOf<QFontDialog>("Font…");
+                                                 fonts.setCurrentFont(NoteBox::fontToChoose({.bold = true}));
+                                                 fonts.accept();
+                                             }};
+    for (const auto &format : formats) {
+        type("a");
+        const Runs typed = runs();
+        format();
+        undoManager_->endTurn();
+        EXPECT_NE(runs(), typed);
+        undoManager_->undo();
+        EXPECT_EQ(runs(), typed);
+    }
+}
+
 TEST_F(Notes, AnEmptyLineCanBeTypedAndKeepsTheStyle)
 {
     perform(Command::AlignRight);
