@@ -117,10 +117,13 @@ AttributedText restyled(const AttributedText &text, qsizetype from, qsizetype to
     return result;
 }
 
-/// A first text may take the note to another place, with a line to its block.
+/// A first text may take the note to another place, with a line to its block. All of them name the place, so
+/// that undo brings it back, whichever of the texts took it there.
 QVariantMap changesForText(const ElementNote &note, const AttributedText &text)
 {
-    QVariantMap changes{{"AttributedText", QVariant::fromValue(text)}};
+    QVariantMap own;
+    note.addPropertiesToDictionary(own);
+    QVariantMap changes{{"AttributedText", QVariant::fromValue(text)}, {"Offset", own["Offset"]}};
     const QPointF home = note.originInWorkspace();
     if (!note.isEmpty() || note.locationInWorkspace() != home)
         return changes;

@@ -93,6 +93,36 @@ TEST_F(Notes, ANewNoteIsHiddenByNoBlockAndComesAndGoesInOneStep)
     EXPECT_FALSE(b.note()->drawLeader());
 }
 
+TEST_F(Notes, UndoBringsBackThePlaceWhicheverKeyTookTheNoteFromIt)
+{
+    ActionElement &a = programming_.block("a"), &b = programming_.block("b");
+    const ElementNote &note = *a.note();
+    a.setProperty("{10, 10}", "Location");
+    b.setProperty("{900, 10}", "Location");
+    undoManager_->setClean();
+    named<QAbstractButton>(view_, "Leader Line").click();
+    type("x");
+    EXPECT_EQ(note.locationInWorkspace(), note.originInWorkspace());
+    b.setProperty("{200, 10}", "Location");
+
+    const auto undoBringsBack = [&](const QString &text) {
+        EXPECT_NE(note.locationInWorkspace(), note.originInWorkspace());
+        undoManager_->undo();
+        EXPECT_EQ(note.attributedText().string(), text);
+        EXPECT_TRUE(note.drawLeader());
+        EXPECT_EQ(note.locationInWorkspace(), note.originInWorkspace());
+    };
+    UndoStep::begin();
+    type("\bone");
+    undoBringsBack("x");
+    undoManager_->undo();
+    type("one");
+    undoBringsBack("");
+    undoManager_->undo();
+    EXPECT_FALSE(note.drawLeader());
+    EXPECT_FALSE(undoManager_->dirty());
+}
+
 TEST_F(Notes, UndoOfAFormatLeavesTheTextThatWasTypedBefore)
 {
     const std::function<void()> formats[] = {[&] { named<QAbstractButton>(view_, "Right").click(); },
