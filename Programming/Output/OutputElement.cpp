@@ -89,8 +89,6 @@ void OutputElement::hierarchyDidChange()
     ActionElement::hierarchyDidChange();
     std::erase_if(followers_,
                   [](const Follower &follower) { return !follower.element && !follower.hasLeft; });
-    if (!rootGroup())
-        letGo();
 }
 
 QVariant OutputElement::storedChain() const
@@ -137,14 +135,6 @@ void OutputElement::rebuildTaskLists()
             taskList.setHolder(holder_);
 }
 
-bool OutputElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
-{
-    const bool changed = ActionElement::updateOutputValue(actionsEnabled, handleInvalid);
-    if (changed && (!actionsEnabled || output().value() == noValue))
-        letGo();
-    return changed;
-}
-
 const OutputElement::TaskLists &OutputElement::currentTaskList() const
 {
     return output().value() ? onTaskList_ : offTaskList_;
@@ -168,12 +158,6 @@ void OutputElement::letGo()
 {
     if (std::exchange(mayHoldKeys_, false))
         VirtualDesktop::sharedVirtualDesktop().letGo(holder_);
-}
-
-void OutputElement::tearDown()
-{
-    letGo();
-    ActionElement::tearDown();
 }
 
 void OutputElement::performTaskList(const TaskLists &taskList)

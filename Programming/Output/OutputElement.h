@@ -20,17 +20,13 @@ public:
     void willBeAddedToParent(ElementCollection *newParent) override;
     void wasAddedToParent() override;
     void hierarchyDidChange() override;
-    void tearDown() override;
 
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
     bool needsFreshInput() const override { return true; }
     /// Performs what the new value of the output asks for.
     void performAction() override;
     /// For the whole chain, so that all its OFF actions come before its first ON action.
     void makeUpMissedOff() override;
-    /// Lets go of all keys and buttons that the block holds. None must stay pressed because its block stops
-    /// acting before it turns OFF: another application comes to the front, the page is disabled, the block is
-    /// edited or removed, its device is unplugged.
+    /// Lets go of all keys and buttons that the block holds.
     void letGo() override;
 
 protected:

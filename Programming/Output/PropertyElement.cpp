@@ -130,8 +130,6 @@ void PropertyElement::perform(Action wanted, CorvaneElement *target)
 bool PropertyElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 {
     const bool changed = ActionElement::updateOutputValue(actionsEnabled, handleInvalid);
-    if (changed && output().value() != 1)
-        letGo(); // what no OFF action has ended
     if (changed && actionsEnabled)
         hasLetGo_ = false;
     holdAgainAfterTurn();
@@ -185,20 +183,11 @@ void PropertyElement::containerWasDisabled()
     ActionElement::containerWasDisabled();
 }
 
-void PropertyElement::settingChanged(const Setting &setting)
-{
-    ActionElement::settingChanged(setting);
-    if (setting.touches & Effect)
-        letGo(); // its OFF action knows only the new target
-}
-
 void PropertyElement::hierarchyDidChange()
 {
     ActionElement::hierarchyDidChange();
     if (rootGroup())
         holdAgainAfterTurn(); // undo has brought it back
-    else
-        letGo();
 }
 
 // The target

@@ -33,7 +33,8 @@ public:
 
 protected:
     void updateImageBuilder(ElementImageBuilder &builder) const override;
-    void settingChanged(const Setting &setting) override;
+    /// What no OFF action has ended.
+    void passOverAction() override { letGo(); }
 
 private:
     static const Setting settings[];

@@ -155,12 +155,15 @@ bool ActionElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
     if (acts && pair_ == Pair::OffMissed)
         makeUpMissedOff();
     setOutput(value, actionsEnabled);
-    if (!acts)
+    if (!acts) {
         noteChangeWithoutAction(value);
-    else if (std::exchange(pair_, value ? Pair::OnPerformed : Pair::Closed) == Pair::OnPassedOver && !value)
+        letGo();
+    } else if (std::exchange(pair_, value ? Pair::OnPerformed : Pair::Closed) == Pair::OnPassedOver &&
+               !value) {
         passOverAction();
-    else
+    } else {
         performAction();
+    }
     input().setValidValue(false);
     return true;
 }
@@ -470,6 +473,8 @@ void ActionElement::settingChanged(const Setting &setting)
         redraw();
     if (setting.touches & (Result | Points))
         settleAnew();
+    if (setting.touches & Effect)
+        letGo();
 }
 
 bool ActionElement::doChange(const QString &property, const QVariant &value)
@@ -527,11 +532,30 @@ void ActionElement::wasAddedToParent()
     redraw();
 }
 
+void ActionElement::hierarchyDidChange()
+{
+    CorvaneElement::hierarchyDidChange();
+    if (!rootGroup())
+        letGo();
+}
+
+void ActionElement::disable()
+{
+    CorvaneElement::disable();
+    letGo();
+}
+
 void ActionElement::containerWasDisabled()
 {
     CorvaneElement::containerWasDisabled();
     letGo();
     connections_.invalidateOutputValues();
+}
+
+void ActionElement::tearDown()
+{
+    letGo();
+    CorvaneElement::tearDown();
 }
 
 // Points as text

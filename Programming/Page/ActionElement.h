@@ -68,8 +68,10 @@ public:
     virtual void performAction() {}
     /// Performs the OFF action that the block missed, if it did. The output is still OFF.
     virtual void makeUpMissedOff();
-    /// Ends what the block holds, such as keys, while its output stays as it is. Its page rests, or the
-    /// control behind it has gone: with its device, or with a wire that was cut.
+    /// Ends what the block holds, such as keys. The base says when: the output has changed without an action,
+    /// a setting that touches its `Effect` has changed, the page rests, the block has left the tree, or the
+    /// control behind it has gone, with its device or with a wire that was cut. Only in the first case does
+    /// the output say so too.
     virtual void letGo() {}
     void forgiveMissedOff() { pair_ = pair_ == Pair::OffMissed ? Pair::Closed : pair_; }
     /// Whether the output would be the same if no control were down and no device away. A block whose output
@@ -146,7 +148,10 @@ public:
     void generateIdentifier(bool inFuture) override;
     void willBeAddedToParent(ElementCollection *newParent) override;
     void wasAddedToParent() override;
+    void hierarchyDidChange() override;
+    void disable() override;
     void containerWasDisabled() override;
+    void tearDown() override;
 
 protected:
     /// Whether an event turned the input ON. The block asks in every evaluation, since an ON that it has seen

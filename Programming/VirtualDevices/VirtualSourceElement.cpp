@@ -18,7 +18,7 @@ const Setting VirtualSourceElement::settings[] = {
      .minimum = Limit{VirtualNone, "virtualSourceType >= VirtualSourceElement_VirtualNone"},
      .maximum = Limit{VirtualSourceDestination,
                       "virtualSourceType <= VirtualSourceElement_VirtualSourceDestination"},
-     .touches = Points,
+     .touches = Points | Effect,
      .posts = &VirtualSourceElement_VirtualSouceTypeChanged},
 };
 
@@ -37,16 +37,17 @@ bool VirtualSourceElement::updateOutputValue(bool actionsEnabled, bool handleInv
     const bool isAsked = std::exchange(isToTellLevel_, false) || handleInvalid;
     const bool takesInput = connections().inputCount() && (isAsked || input().validValue());
     if (takesInput) {
-        value_ = input().value();
+        const qint32 before = std::exchange(value_, input().value());
         if (value_ != noValue && (actionsEnabled || followsWithoutEvent()))
             performAction();
+        else if (value_ != before)
+            letGo();
         input().setValidValue(false);
     }
     return SourceElement::updateOutputValue(actionsEnabled, handleInvalid) || takesInput;
 }
 
-/// What is no event presses nothing and doesn't move the pointer. But a stick stands where its input says,
-/// and a button that the block holds must not stay so for an input that has gone.
+/// What is no event presses nothing and doesn't move the pointer. But a stick stands where its input says.
 bool VirtualSourceElement::followsWithoutEvent() const
 {
     const HIDElementAttributes *control = elementAttributes();
@@ -55,14 +56,14 @@ bool VirtualSourceElement::followsWithoutEvent() const
         return false;
     const bool movesPointer =
         control->relative() || (!deviceAttributes()->isJoystick() && control->usagePage() == 1);
-    return isHeld() ? heldControl_ && value_ == 0 : !movesPointer && input().outputConnection();
+    return !isHeld() && !movesPointer && input().outputConnection();
 }
 
 /// A device starts with its stick upright, wherever the page holds it. The level is told in a settling, after
 /// the controls of a page that wakes have caught up.
 void VirtualSourceElement::tellLevel()
 {
-    if (isHeld() || !connections().inputCount() || !followsWithoutEvent())
+    if (!connections().inputCount() || !followsWithoutEvent())
         return;
     isToTellLevel_ = true;
     page()->requestSettling(*this, 1, false);
@@ -128,26 +129,12 @@ VirtualSourceElement::buildElementValue(const std::shared_ptr<HIDActivitySource>
     return type_ & VirtualSource ? SourceElement::buildElementValue(source) : nullptr;
 }
 
-// The release of a button may come when the block no longer hears of it.
-
 void VirtualSourceElement::letGo()
 {
     if (!isHeld() || std::exchange(reportedValue_, 0) == 0)
         return;
     if (const auto device = device_.lock(); device && heldControl_)
         device->reportValue(0, *heldControl_, holder());
-}
-
-void VirtualSourceElement::disable()
-{
-    SourceElement::disable();
-    letGo();
-}
-
-void VirtualSourceElement::willBeAddedToParent(ElementCollection *newParent)
-{
-    SourceElement::willBeAddedToParent(newParent);
-    letGo();
 }
 
 // Settings
@@ -163,11 +150,8 @@ void VirtualSourceElement::didChangeIdentity()
 void VirtualSourceElement::settingChanged(const Setting &setting)
 {
     SourceElement::settingChanged(setting);
-    if (&setting != settings)
-        return;
-    if (type_ == VirtualSource)
-        letGo();
-    rebind();
+    if (&setting == settings)
+        rebind();
 }
 
 void VirtualSourceElement::buildConnections()

@@ -40,8 +40,6 @@ public:
     void elementsChangedIdentifiers(const IdentifierMap &newIdentifiers) override;
     void hierarchyDidChange() override;
     void enable() override;
-    void disable() override;
-    void willBeAddedToParent(ElementCollection *newParent) override;
 
 protected:
     /// Whether the control rests at 0, and so is let go when the block no longer runs.
