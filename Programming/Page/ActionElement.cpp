@@ -535,8 +535,11 @@ void ActionElement::wasAddedToParent()
 void ActionElement::hierarchyDidChange()
 {
     CorvaneElement::hierarchyDidChange();
-    if (!rootGroup())
-        letGo();
+    if (rootGroup())
+        return;
+    letGo();
+    forgiveMissedOff();
+    beginPairAnew();
 }
 
 void ActionElement::disable()

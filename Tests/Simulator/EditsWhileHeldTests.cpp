@@ -133,6 +133,10 @@ TEST(EditsWhileHeld, LetGoOfWhatNobodyHoldsAnyMore)
          "wire one>number>strobe>a",
          "set pad 9/1 1 > key A down\nwait 5 > key A up\nchange 4 StrobesPerSecond 0\nset pad 9/1 0\n"
          "change 4 StrobesPerSecond 1\nset pad 9/1 1 > key A down"},
+        // A block that undo brings back owes nothing, whatever it missed. Another presses the same key.
+        {"block second SingleKey key=4 Location=\"{4, 0}\"\nwire one>a\nwire one>second",
+         "set pad 9/1 1 > key A down\nleave > key A up\nset pad 9/1 0\nremove 4\nundo\nreturn\n"
+         "set pad 9/1 1 > key A down\nset pad 9/1 0 > key A up"},
     };
     for (const auto &each : cases)
         EXPECT_EQ(played(each.blocks, each.script), QString(each.script)) << each.blocks;
