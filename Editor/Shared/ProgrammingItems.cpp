@@ -165,7 +165,12 @@ void setEnabled(const Items &items, bool enabled)
 void deleteItems(const Items &items)
 {
     const Items outer = outermost(items);
-    setEnabled(outer, false); // lets go of what they hold down
+    // A page that is switched off lets go of its keys, but keeps the layers on that they hold.
+    for (const Item &item : outer)
+        if (const auto collection = as<ElementCollection>(item))
+            for (const auto &block : collection->allDescendantsOfKind<ActionElement>())
+                block->letGo();
+    setEnabled(outer, false);
     removeFromParents(outer);
     Items deleted = outer;
     for (const Item &item : outer) {

@@ -10,6 +10,7 @@
 #include "Programming/Output/PropertyElement.h"
 #include "Programming/Tree/ElementController.h"
 #include "Programming/VirtualDevices/VirtualDeviceKinds.h"
+#include "Simulator/Scenario.h"
 #include "Support/Programming.h"
 #include "Support/Sources.h"
 #include "Support/TestMachine.h"
@@ -83,6 +84,27 @@ TEST_F(ItemEdits, DeletingTellsOfAllThatWentAndUndoBringsItBackRunning)
     undo();
     EXPECT_EQ(shape(), "A[a1,a2,a3,B[b1]],C[-c1],p");
     EXPECT_TRUE(item("b1")->isEnabled());
+}
+
+TEST(DeletingAPage, SwitchesOffTheLayerThatItsKeyHoldsOn)
+{
+    Scenario scenario(testMachine());
+    scenario.performAll(R"(device pad 05F3:0405 Maker Pad 05010907A101 0509190129081500250175019508 8102 C0
+page Keys
+block key Button control=pad:9/1
+block on Property Target="256" "True Action"=Enable "False Action"=Disable
+wire key>on
+page Layer Identifier="256" Enabled=0
+start
+plug pad
+set pad 9/1 1)");
+    const auto root = RootGroup::defaultRootGroup();
+    const Items pages = root->children();
+    EXPECT_TRUE(pages[1]->isEnabled());
+    deleteItems({pages[0]});
+    EXPECT_FALSE(pages[1]->isEnabled());
+    scenario.perform("stop");
+    root->tearDown();
 }
 
 TEST_F(ItemEdits, AnItemEnabledInADisabledGroupWaitsForIt)
