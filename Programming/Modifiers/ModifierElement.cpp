@@ -84,9 +84,18 @@ void ModifierElement::updateImageBuilder(ElementImageBuilder &builder) const
 bool ModifierElement::updateOutputValue(bool, bool handleInvalid)
 {
     InputConnection *input = connections().inputAtIndex(0);
-    if (!input || !(handleInvalid || input->validValue()) || input->value() == value_)
+    if (!input || !(handleInvalid || input->validValue() || hasLetGo_))
         return false;
-    value_ = input->value();
+    std::optional<qint32> valueHeard;
+    // The press that switches its page off still counts.
+    if (hasLetGo_ && restedIn_ != PageController::updateGeneration()) {
+        valueHeard = isMode() ? std::nullopt : valueWithKeysUp(*input, KeysUp::Unheard);
+        hasLetGo_ = valueHeard.has_value();
+    }
+    const qint32 value = valueHeard.value_or(input->value());
+    if (value == value_)
+        return false;
+    value_ = value;
     // Within a pass the blocks hear of the values 0 and 1 once each.
     if (value_ == 0 || value_ == 1) {
         const quint64 generation = PageController::updateGeneration();
@@ -105,6 +114,22 @@ void ModifierElement::performAction()
         for (const auto &each : std::vector(gate(requirement).elements))
             if (const auto element = each.lock(); element && !hasCondition(element.get(), true))
                 element->modifierChanged(*this);
+}
+
+/// It goes to where it would be with the key up.
+void ModifierElement::letGo()
+{
+    if (isMode())
+        return;
+    hasLetGo_ = true;
+    requestSettling(Cause::Control);
+}
+
+/// A key that has switched off its own page with the same press has chosen a mode, which stays until the page
+/// is back.
+bool ModifierElement::isMode() const
+{
+    return restedIn_ && (restedIn_ == lastGenerations_[0] || restedIn_ == lastGenerations_[1]);
 }
 
 std::vector<ActionElement *> ModifierElement::clientElementsOnPage() const
@@ -304,6 +329,21 @@ bool ModifierElement::changeScopeTo(const QVariant &value)
     if (container)
         container->registerModifier(shared(this));
     return true;
+}
+
+void ModifierElement::containerWasEnabled()
+{
+    ActionElement::containerWasEnabled();
+    restedIn_ = 0;
+    if (hasLetGo_)
+        requestSettling(Cause::Control); // the key may still be down
+}
+
+void ModifierElement::containerWasDisabled()
+{
+    if (const PageController *controller = currentPageController(); isEnabled() && controller)
+        restedIn_ = controller->updatingPages() ? PageController::updateGeneration() : 0;
+    ActionElement::containerWasDisabled();
 }
 
 void ModifierElement::hierarchyWillChange()

@@ -44,8 +44,11 @@ public:
 
     bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
     void performAction() override;
+    void letGo() override;
     std::vector<ActionElement *> clientElementsOnPage() const override;
 
+    void containerWasEnabled() override;
+    void containerWasDisabled() override;
     void hierarchyWillChange() override;
     void hierarchyDidChange() override;
     void elementsChangedIdentifiers(const IdentifierMap &newIdentifiers) override;
@@ -74,6 +77,7 @@ private:
     QVariant storedIdentifiers() const;
     template <Requirement requirement>
     bool takeStoredIdentifiers(const QVariant &value);
+    bool isMode() const;
     QVariant scopeProperty() const { return scope_; }
     bool changeScopeTo(const QVariant &value);
     std::shared_ptr<ModifiedActionElement> modifiedElement(quint64 identifier) const;
@@ -83,4 +87,6 @@ private:
     Gate gates_[2];
     qint32 value_ = 0;
     quint64 lastGenerations_[2] = {0, 0}; ///< the passes in which it last acted on the values 0 and 1
+    quint64 restedIn_ = 0;                ///< the pass that switched its page off
+    bool hasLetGo_ = false;               ///< a key may be down that nobody hears
 };

@@ -222,6 +222,25 @@ ActionElement::Rest ActionElement::restUpstream() const
     return worst;
 }
 
+std::vector<qint32> ActionElement::outputsFor(std::span<const qint32> inputs) const
+{
+    const auto copy = actionElementWithDictionary(dictRepresentation());
+    std::vector<qint32> values;
+    for (size_t i = 0; i < connections_.outputCount(); ++i)
+        values.push_back(output(i).value());
+    if (!copy || copy->connections_.inputCount() != inputs.size() ||
+        copy->connections_.outputCount() != values.size())
+        return values;
+    for (size_t i = 0; i < values.size(); ++i)
+        copy->output(i).changeValueTo(values[i], false);
+    for (size_t i = 0; i < inputs.size(); ++i)
+        copy->input(i).standInFor(input(i), inputs[i]);
+    copy->determineInitialValue();
+    for (size_t i = 0; i < values.size(); ++i)
+        values[i] = copy->output(i).value();
+    return values;
+}
+
 void ActionElement::getOutputValueMinimum(qint32 &minimum, qint32 &maximum) const
 {
     minimum = 0;

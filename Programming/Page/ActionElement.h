@@ -2,6 +2,7 @@
 
 #include "Programming/Page/ElementImageBuilder.h"
 #include "Programming/Page/EvaluationOrder.h"
+#include "Programming/Page/KeysUp.h"
 #include "Programming/Tree/CorvaneElement.h"
 #include "Programming/Wiring/ElementConnections.h"
 
@@ -46,6 +47,8 @@ public:
     virtual void buildConnections() { connections_.describe(inputRows(), outputRows()); }
     /// The source of an input has changed.
     virtual void connectionsUpdated();
+    /// An edit is about to change the source of an input.
+    virtual void connectionsWillChange() {}
 
     // Evaluation
 
@@ -83,6 +86,11 @@ public:
         Outdated ///< its device is away, and it keeps what that last said
     };
     virtual Rest rest() const;
+    /// What the block would put out if the key were up that it stands for; nothing unless that is down and
+    /// one of those meant.
+    virtual std::optional<qint32> outputWithKeyUp(KeysUp) const { return {}; }
+    /// What its outputs would be with these values at its inputs. It is a copy that takes them.
+    std::vector<qint32> outputsFor(std::span<const qint32> inputs) const;
     /// Gives the output its first value, without acting, and forgets what was counted.
     virtual void determineInitialValue() { updateOutputValue(false, true); }
     /// Sent to every block of a page before the first is given its initial value.

@@ -138,14 +138,27 @@ void SourceElement::catchUp(bool deviceHasCome)
         requestSettling(Cause::Control);
 }
 
+qint32 SourceElement::outputAtRest() const
+{
+    const HIDElementAttributes *control = elementAttributes();
+    return control ? outputFor(restingValue(*control)) : 0;
+}
+
+/// A lever stays where it is, and so does an axis: it may be one.
+std::optional<qint32> SourceElement::outputWithKeyUp(KeysUp keys) const
+{
+    const bool isKey = rest() > Rest::Resting && (isHat() || output().type() == ConnectionType::Binary);
+    const bool isHeard = elementValue_ ? isEnabled() : useDetachedValue_;
+    return isKey && (keys == KeysUp::All || !isHeard) ? gatedValue(outputAtRest()) : std::nullopt;
+}
+
 ActionElement::Rest SourceElement::rest() const
 {
     if (connections().inputCount() || !connections().outputCount())
         return ModifiedActionElement::rest();
     const HIDElementAttributes *control = elementAttributes();
     const qint32 value = output().value();
-    const bool isResting = value == (control ? outputFor(restingValue(*control)) : 0) ||
-                           (control && isHat() && value > control->max());
+    const bool isResting = value == outputAtRest() || (control && isHat() && value > control->max());
     if (isResting)
         return Rest::Resting;
     return elementValue_ || useDetachedValue_ ? Rest::Disturbed : Rest::Outdated;
@@ -301,6 +314,7 @@ void SourceElement::devicesChanged(const HIDActivitySource &source, bool hasCome
 {
     if (!isOfOwnKind(source))
         return;
+    const Pass::Settling settling; // another device may take the place of the one that went
     if (elementValue_ && !preferredSource() && useDetachedValue_) {
         const qint32 detached = outputFor(detachedValue_);
         signalsAbsence_ = isEnabled() && detached != outputFor(restingValue(*elementAttributes()));

@@ -248,6 +248,7 @@ void ElementCollection::enableChildren()
 
 void ElementCollection::disableChildren()
 {
+    const Pass::Settling settling;
     for (const auto &child : Elements(children_))
         child->containerWasDisabled();
 }

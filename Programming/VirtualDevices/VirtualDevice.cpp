@@ -294,7 +294,7 @@ bool VirtualDevice::restoreProperties(const QVariantMap &properties)
 
 // Reports
 
-bool VirtualDevice::admitsChangeOf(const HIDElement &control)
+bool VirtualDevice::admitsChangeOf(const HIDElement &control, quint64 setter)
 {
     constexpr int mostEchoes = 16;
     const std::pair usage(control.usagePage(), control.usage());
@@ -309,15 +309,21 @@ bool VirtualDevice::admitsChangeOf(const HIDElement &control)
         if (origin.get() == this && readUsage == usage)
             return false;
         // A control that was never set itself is one that a driver configuration made of another.
-        const auto found = origin->echoes_.find(readUsage);
-        echoes = (found == origin->echoes_.end() ? origin->lastEchoes_ : found->second) + 1;
+        const auto found = origin->changes_.find(readUsage);
+        echoes = (found == origin->changes_.end() ? origin->lastEchoes_ : found->second.echoes) + 1;
     }
     if (echoes > mostEchoes) {
         logLine("a change was dropped: it kept coming back through a virtual device");
         return false;
     }
-    echoes_[usage] = lastEchoes_ = echoes;
+    changes_[usage] = {lastEchoes_ = echoes, setter};
     return true;
+}
+
+bool VirtualDevice::wasSetBy(quint64 setter, const HIDElement &control) const
+{
+    const auto change = changes_.find({control.usagePage(), control.usage()});
+    return change != changes_.end() && change->second.setter == setter;
 }
 
 bool VirtualDevice::reportValue(qint64 value, const HIDElement &element, quint64 holder)

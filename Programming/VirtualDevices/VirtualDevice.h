@@ -65,7 +65,9 @@ public:
 
     /// Asked before a control is set. What is set is read back, which may set a control again, and so on for
     /// ever: false when the event that is being handled has come that way often enough.
-    bool admitsChangeOf(const HIDElement &control);
+    bool admitsChangeOf(const HIDElement &control, quint64 setter);
+    /// Whether the last change of the control that was admitted was by this block.
+    bool wasSetBy(quint64 setter, const HIDElement &control) const;
     /// Sets one of its controls. Answers whether the value was taken. A button that blocks hold comes up when
     /// the last of them lets go.
     bool reportValue(qint64 value, const HIDElement &element, quint64 holder = 0);
@@ -130,7 +132,11 @@ private:
     bool wasRefused_ = false;
     quint64 startCount_ = 0;
     HeldKeys buttons_; ///< by usage page and usage
-    /// By usage page and usage: how many changes that were read back led to the last one of the control.
-    std::map<std::pair<quint32, quint32>, int> echoes_;
+    /// The last change of a control.
+    struct Change {
+        int echoes; ///< how many changes that were read back led to it
+        quint64 setter;
+    };
+    std::map<std::pair<quint32, quint32>, Change> changes_; ///< by usage page and usage
     int lastEchoes_ = 0;
 };

@@ -34,13 +34,17 @@ const ElementClass VirtualSourceElement::classObject{"VirtualSourceElement",
 
 bool VirtualSourceElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 {
-    const bool isAsked = std::exchange(isToTellLevel_, false) || handleInvalid;
+    const bool isAsked = isToTellLevel_ || hasLetGo_ || handleInvalid;
     const bool takesInput = connections().inputCount() && (isAsked || input().validValue());
     if (takesInput) {
-        const qint32 before = std::exchange(value_, input().value());
-        if (value_ != noValue && (actionsEnabled || followsWithoutEvent()))
+        const bool isHeldNoMore = hasLetGo_ && input().outputConnection() && hasSetControl();
+        const auto valueHeard = hasLetGo_ ? valueWithKeysUp(input(), KeysUp::Unheard) : std::nullopt;
+        hasLetGo_ = valueHeard.has_value();
+        isToTellLevel_ = false;
+        const qint32 before = std::exchange(value_, valueHeard.value_or(input().value()));
+        if (value_ != noValue && (actionsEnabled || followsWithoutEvent() || isHeldNoMore))
             performAction();
-        else if (value_ != before)
+        else if (value_ != before && isHeld())
             letGo();
         input().setValidValue(false);
     }
@@ -48,22 +52,24 @@ bool VirtualSourceElement::updateOutputValue(bool actionsEnabled, bool handleInv
 }
 
 /// What is no event presses nothing and doesn't move the pointer. But a stick stands where its input says.
-bool VirtualSourceElement::followsWithoutEvent() const
+bool VirtualSourceElement::isStick() const
 {
     const HIDElementAttributes *control = elementAttributes();
-    if (!control || !deviceAttributes() || !isEnabled() || rootGroup() != RootGroup::defaultRootGroup() ||
-        !container()->satisfiesTargetAppRequirements())
-        return false;
-    const bool movesPointer =
-        control->relative() || (!deviceAttributes()->isJoystick() && control->usagePage() == 1);
-    return !isHeld() && !movesPointer && input().outputConnection();
+    return control && deviceAttributes() && connections().inputCount() && !isHeld() && !control->relative() &&
+           (deviceAttributes()->isJoystick() || control->usagePage() != 1);
+}
+
+bool VirtualSourceElement::followsWithoutEvent() const
+{
+    return isStick() && input().outputConnection() && isEnabled() &&
+           rootGroup() == RootGroup::defaultRootGroup() && container()->satisfiesTargetAppRequirements();
 }
 
 /// A device starts with its stick upright, wherever the page holds it. The level is told in a settling, after
 /// the controls of a page that wakes have caught up.
 void VirtualSourceElement::tellLevel()
 {
-    if (!connections().inputCount() || !followsWithoutEvent())
+    if (!followsWithoutEvent())
         return;
     isToTellLevel_ = true;
     page()->requestSettling(*this, 1, false);
@@ -88,6 +94,14 @@ void VirtualSourceElement::hierarchyDidChange()
     tellLevel();
 }
 
+/// Whether the control stands where this block has put it.
+bool VirtualSourceElement::hasSetControl()
+{
+    const auto device = virtualDevice();
+    return device && deviceStart_ == device->startCount() &&
+           device->wasSetBy(identifier(), *elementAttributes());
+}
+
 void VirtualSourceElement::performAction()
 {
     const auto device = virtualDevice();
@@ -95,7 +109,7 @@ void VirtualSourceElement::performAction()
         reportedValue_ = valueAtStart();
     if (value_ == reportedValue_ && (filterRepeatedEvents_ || (value_ == 0 && filterRepeatedZeroEvents_)))
         return;
-    if (device && !device->admitsChangeOf(*elementAttributes()))
+    if (device && !device->admitsChangeOf(*elementAttributes(), identifier()))
         return;
     reportedValue_ = value_;
     if (!device)
@@ -123,15 +137,32 @@ std::shared_ptr<VirtualDevice> VirtualSourceElement::virtualDevice()
     return device;
 }
 
+void VirtualSourceElement::connectionsWillChange()
+{
+    valueCutOff_ = isStick() && hasSetControl() ? valueWithKeysUp(input(), KeysUp::All) : std::nullopt;
+}
+
 std::shared_ptr<ActivitySourceValue>
 VirtualSourceElement::buildElementValue(const std::shared_ptr<HIDActivitySource> &source)
 {
     return type_ & VirtualSource ? SourceElement::buildElementValue(source) : nullptr;
 }
 
+/// An axis goes to where it would be with the key up.
 void VirtualSourceElement::letGo()
 {
-    if (!isHeld() || std::exchange(reportedValue_, 0) == 0)
+    if (!isHeld()) {
+        const auto valueCutOff = std::exchange(valueCutOff_, std::nullopt);
+        if (isStick() && input().outputConnection()) {
+            hasLetGo_ = true;
+            requestSettling(Cause::Control);
+        } else if (valueCutOff) {
+            value_ = *valueCutOff;
+            performAction();
+        }
+        return;
+    }
+    if (std::exchange(reportedValue_, 0) == 0)
         return;
     if (const auto device = device_.lock(); device && heldControl_)
         device->reportValue(0, *heldControl_, holder());

@@ -25,6 +25,7 @@ public:
     bool canSetUpdateOnModifierChange() const override { return type_ == VirtualSource; }
     bool canSetDetachedValue() const override { return type_ == VirtualSource; }
 
+    void connectionsWillChange() override;
     bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
     void performAction() override;
     void letGo() override;
@@ -55,8 +56,10 @@ private:
     static const Setting settings[];
     std::span<const ConnectionRow> rowsFor(Type direction) const;
     std::shared_ptr<VirtualDevice> virtualDevice();
+    bool isStick() const;
     bool followsWithoutEvent() const;
     qint32 valueAtStart() const;
+    bool hasSetControl();
     void tellLevel();
 
     qint64 type_ = VirtualDestination;
@@ -65,6 +68,8 @@ private:
     qint32 reportedValue_ = 0;
     quint64 deviceStart_ = 0; ///< the start of the device since which that value holds
     bool isToTellLevel_ = false;
+    bool hasLetGo_ = false;             ///< a key may be down that nobody hears
+    std::optional<qint32> valueCutOff_; ///< where the control goes without its wire
     Platform::Observations deviceStarts_;
     std::weak_ptr<VirtualDevice> device_;
     std::shared_ptr<HIDElementAttributes> heldControl_; ///< the one that got the reported value

@@ -264,6 +264,8 @@ bool ConnectionController::doChangeWires(const Changes &changes)
     const Pass::Settling settling;
     const auto page = changes.empty() ? nullptr : changes.front().input->element().page();
     const ElementPage::Reach reach = page ? page->reachOfHeldControls() : ElementPage::Reach();
+    for (const auto &[input, output] : changes)
+        input->element().connectionsWillChange();
     std::vector<std::pair<RememberedPoint, RememberedPoint>> before;
     for (const auto &[input, output] : changes) {
         if (output == input->outputConnection())

@@ -81,6 +81,7 @@ QString played(const QString &blocks, const QString &script)
 {
     Scenario scenario(testMachine());
     scenario.performAll(page + blocks + "\nstart\nplug pad");
+    scenario.takeOutput();
     setProgramRole(ProgramRole::Editor); // which alone remembers edits
     QStringList steps;
     for (const QString &line : script.split('\n')) {
@@ -137,6 +138,12 @@ TEST(EditsWhileHeld, LetGoOfWhatNobodyHoldsAnyMore)
         {"block second SingleKey key=4 Location=\"{4, 0}\"\nwire one>a\nwire one>second",
          "set pad 9/1 1 > key A down\nleave > key A up\nset pad 9/1 0\nremove 4\nundo\nreturn\n"
          "set pad 9/1 1 > key A down\nset pad 9/1 0 > key A up"},
+        // A virtual stick returns to where it is with the key up.
+        {"virtual Stick VirtualJoystick\npage Steering\nblock key Button control=pad:9/1\n"
+         "block left IntegerConstant OffValue=128 OnValue=0\n"
+         "block x VirtualAxis control=Stick:1/0x30 Location=\"{4, 0}\"\nwire key>left>x",
+         "set pad 9/1 1 > Stick 01:30 0\ncut 4 0 > Stick 01:30 128\nundo > Stick 01:30 0\n"
+         "remove 4 > Stick 01:30 128\nset pad 9/1 0"},
     };
     for (const auto &each : cases)
         EXPECT_EQ(played(each.blocks, each.script), QString(each.script)) << each.blocks;

@@ -1,0 +1,56 @@
+#include "Programming/Page/KeysUp.h"
+
+#include "Programming/Page/ActionElement.h"
+
+#include <unordered_map>
+#include <unordered_set>
+
+std::optional<qint32> valueWithKeysUp(const InputConnection &input, KeysUp keys)
+{
+    const OutputConnection *const source = input.outputConnection();
+    if (!source)
+        return {};
+    std::unordered_map<const OutputConnection *, qint32> values;
+    std::unordered_set<const ActionElement *> found{&source->element()};
+    std::vector<ActionElement *> open{&source->element()}, released;
+    while (!open.empty()) {
+        ActionElement *const each = open.back();
+        open.pop_back();
+        if (const auto value = each->outputWithKeyUp(keys)) {
+            values[&each->output()] = *value;
+            released.push_back(each);
+        } else if (each->rest() != ActionElement::Rest::Resting) {
+            for (ActionElement *feeding : each->connections().conditionElements())
+                if (feeding && found.insert(feeding).second)
+                    open.push_back(feeding);
+        }
+    }
+    if (released.empty())
+        return {};
+
+    const Pass::Quiet quiet(false);
+    const auto valueOf = [&](const OutputConnection &output) {
+        const auto value = values.find(&output);
+        return value == values.end() ? output.value() : value->second;
+    };
+    const EvaluationOrder::Pointer order = EvaluationOrder::from(released);
+    for (const EvaluationOrder::Step &step : order->steps()) {
+        const ElementConnections &points = step.element->connections();
+        if (!found.contains(step.element) || step.element->rest() == ActionElement::Rest::Resting ||
+            values.contains(points.outputAtIndex(0)))
+            continue;
+        std::vector<qint32> inputs;
+        bool isOther = false;
+        for (const auto &each : points.inputs()) {
+            const OutputConnection *feeding = each->outputConnection();
+            inputs.push_back(feeding ? valueOf(*feeding) : each->value());
+            isOther |= inputs.back() != each->value();
+        }
+        if (!isOther)
+            continue;
+        const std::vector<qint32> outputs = step.element->outputsFor(inputs);
+        for (size_t i = 0; i < outputs.size(); ++i)
+            values[points.outputAtIndex(i)] = outputs[i];
+    }
+    return valueOf(*source);
+}
