@@ -161,7 +161,7 @@ public:
                 return display({});
             const QVariant curve =
                 Curve::withStandardScaleIndex(type - Curve::FirstStandard).dictRepresentation();
-            controller_.write([&](const Values &) { return Values{{curveProperty, curve}}; }, this);
+            controller_.write([&](const Values &) { return Values{{curveProperty, curve}}; }, &controller_);
         });
         connect(slider_, &QSlider::sliderPressed, this, &UndoStep::begin);
         connect(

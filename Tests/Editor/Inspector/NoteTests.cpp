@@ -101,6 +101,7 @@ TEST_F(Notes, UndoBringsBackThePlaceWhicheverKeyTookTheNoteFromIt)
     b.setProperty("{900, 10}", "Location");
     undoManager_->setClean();
     named<QAbstractButton>(view_, "Leader Line").click();
+    undoManager_->endTurn();
     type("x");
     EXPECT_EQ(note.locationInWorkspace(), note.originInWorkspace());
     b.setProperty("{200, 10}", "Location");
