@@ -23,6 +23,7 @@ std::unique_ptr<DesktopLayout> DesktopLayout::ofSession(std::function<void()> ch
 
 void DesktopLayout::tell(const std::optional<XkbNames> &names)
 {
+    keymap_.connectIfLost();
     const auto previous = std::pair(names_, place_);
     names_ = names;
     findPlace();

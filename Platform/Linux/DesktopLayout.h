@@ -37,7 +37,7 @@ private:
     const std::function<void()> changed_;
     std::optional<XkbNames> names_;
     qsizetype place_ = -1;
-    const WaylandKeymap keymap_{[this] {
+    WaylandKeymap keymap_{[this] {
         findPlace();
         changed_();
     }};

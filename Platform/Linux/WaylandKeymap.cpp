@@ -46,6 +46,16 @@ QByteArray read(int file, quint32 size)
 
 WaylandKeymap::WaylandKeymap(std::function<void()> changed) : changed_(std::move(changed))
 {
+    connectIfLost();
+}
+
+WaylandKeymap::~WaylandKeymap() { disconnect(); }
+
+void WaylandKeymap::connectIfLost()
+{
+    if (notifier_ && notifier_->isEnabled())
+        return;
+    disconnect();
     const int socket = connectToDesktop();
     display_ = socket < 0 ? nullptr : ::wl_display_connect_to_fd(socket);
     if (!display_)
@@ -60,17 +70,17 @@ WaylandKeymap::WaylandKeymap(std::function<void()> changed) : changed_(std::move
     QObject::connect(notifier_.get(), &QSocketNotifier::activated, [this] { receive(); });
 }
 
-WaylandKeymap::~WaylandKeymap()
+void WaylandKeymap::disconnect()
 {
     notifier_.reset();
     if (keyboard_)
-        ::wl_keyboard_destroy(keyboard_);
+        ::wl_keyboard_destroy(std::exchange(keyboard_, nullptr));
     if (seat_)
-        ::wl_seat_destroy(seat_);
+        ::wl_seat_destroy(std::exchange(seat_, nullptr));
     if (registry_)
-        ::wl_registry_destroy(registry_);
+        ::wl_registry_destroy(std::exchange(registry_, nullptr));
     if (display_)
-        ::wl_display_disconnect(display_);
+        ::wl_display_disconnect(std::exchange(display_, nullptr));
 }
 
 /// Reads a part of what has come, so that a desktop that never stops sending doesn't stop us.

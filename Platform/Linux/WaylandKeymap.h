@@ -27,6 +27,9 @@ public:
     WaylandKeymap(const WaylandKeymap &) = delete;
     WaylandKeymap &operator=(const WaylandKeymap &) = delete;
 
+    /// Where nobody answered, or the desktop has gone. It may have started again.
+    void connectIfLost();
+
     /// Null until it has come, which nobody waits for, and where there is none.
     xkb_keymap *get() const { return keymap_.get(); }
 
@@ -37,6 +40,7 @@ private:
     void handleCapabilities(quint32 capabilities);
     void handleKeymap(quint32 format, int file, quint32 size);
 
+    void disconnect();
     void receive();
 
     const std::function<void()> changed_;

@@ -137,6 +137,23 @@ TEST_F(DesktopLayoutTest, TypesByTheMapOfTheDesktop)
     }
 }
 
+/// KDE's starts again after a crash, and programs without a window go on.
+TEST_F(DesktopLayoutTest, TakesTheMapOfADesktopThatStartsAgain)
+{
+    const BusDaemon daemon("DBUS_SESSION_BUS_ADDRESS");
+    const QString text = "a < b > c";
+    qputenv("XDG_CURRENT_DESKTOP", "KDE");
+    std::optional<WaylandDesktop> wayland(std::in_place, path(""), "gb,fr");
+    startLayouts();
+    EXPECT_EQ(nextLayout(), "English (UK)");
+    wayland.reset();
+    EXPECT_EQ(nextLayout(), "English (US)") << "the system's";
+    wayland.emplace(path(""), "gb,fr");
+    const LayoutServices services(1, "gb", "fr");
+    while (typed(text, *wayland, 1) != text)
+        nextLayout();
+}
+
 TEST_F(DesktopLayoutTest, TakesNoMapThatIsNone)
 {
     const BusDaemon daemon("DBUS_SESSION_BUS_ADDRESS");
