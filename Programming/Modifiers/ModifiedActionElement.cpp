@@ -1,6 +1,7 @@
 #include "Programming/Modifiers/ModifiedActionElement.h"
 
 #include "Basics/Localizers.h"
+#include "Basics/ProgramRole.h"
 #include "Platform/TextFormat.h"
 #include "Programming/Page/ElementPage.h"
 #include "Programming/Wiring/ConnectionController.h"
@@ -55,6 +56,8 @@ bool ModifiedActionElement::evaluateModifiers()
 
 void ModifiedActionElement::redrawStatus() const
 {
+    if (programRole() != ProgramRole::Editor)
+        return; // with many blocks behind a layer key its press would take half as long again
     redraw();
     if (const auto itsPage = page())
         itsPage->flushPreview();
