@@ -103,7 +103,6 @@ WorkspaceView::WorkspaceView(QWidget *toolButtons, QWidget *statusBar)
 {
     splitView_->addWidget(makeCategoryPanel());
     splitView_->addWidget(makeWorkspacePanel(toolButtons));
-    fill(*this, column({growing(splitView_), statusBar}, 0));
     splitView_->setStretchFactor(1, 1);
     splitView_->setMinimumWidth(leastCategoryWidth + splitView_->widget(1)->minimumSizeHint().width() + 120);
     splitView_->widget(0)->setMinimumWidth(leastCategoryWidth);
@@ -123,6 +122,8 @@ WorkspaceView::WorkspaceView(QWidget *toolButtons, QWidget *statusBar)
         categoryPopUp_->addItem(category->title());
         lists_->addWidget(category->listView());
     }
+    // Only now, so that the Tab key comes to the status bar after the outline.
+    fill(*this, column({growing(splitView_), statusBar}, 0));
     // Whoever has just chosen a page has the keyboard in the outline, where the page's view isn't asked.
     const auto pageView = [this] {
         return dynamic_cast<PageView *>(pane_->findChild<QAbstractScrollArea *>());

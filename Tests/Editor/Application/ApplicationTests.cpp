@@ -240,6 +240,14 @@ TEST_F(Editor, CommandsAreSoughtFromTheFocusUpwards)
         EXPECT_TRUE(Commands::state(command, nullptr).enabled);
 }
 
+TEST_F(Editor, TheTabKeyComesToTheStatusBarLast)
+{
+    auto &category = named<QWidget>(*window, "Category");
+    category.setFocus();
+    QTest::keyClick(&category, Qt::Key_Backtab);
+    EXPECT_TRUE(dynamic_cast<VXStatusBarItem *>(window->focusWidget()));
+}
+
 TEST_F(Editor, TimersRestWhileAMenuIsOpen)
 {
     bool fired = false;
