@@ -48,8 +48,11 @@ ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, isTiled() ? Qt
 
 ToolWindow::~ToolWindow() { std::erase(fromBackToFront, this); }
 
+/// What is rolled up stays: its title bar would not go, and get the keyboard when the window is shown again.
 void ToolWindow::goAway()
 {
+    if (isRolledUp(*this))
+        return;
     placeWhileHidden_ = pos();
     hide();
 }

@@ -109,13 +109,26 @@ TEST_F(WholeEditorFocus, TheHandMovesResizesAndRollsUpWindowsAndNoneVanishesMean
     const QImage open = picture(last);
     click(titleBar(last), Button4);
     AWAIT(picture(last) != open);
-    const auto hasNewPage = [&](size_t count) {
+    const auto getsNewPage = [&](size_t count) {
         press({XK_Control_L, XK_n});
-        press({XK_Control_L, XK_s});
-        return storedPages().size() >= count;
+        return waitFor([&] {
+            press({XK_Control_L, XK_s});
+            return storedPages().size() == count;
+        });
     };
     click(shown().front().frame.bottomLeft() + QPoint(50, -100));
-    AWAIT(hasNewPage(2));
+    AWAIT(hasKeyboard(shown().front()));
+    ASSERT_TRUE(getsNewPage(2));
+
+    press({XK_Control_L, XK_1}); // a palette, which hides and returns
+    const auto isPaletteShown = [&, count = shown().size()] { return shown().size() > count; };
+    AWAIT(isPaletteShown());
+    focusOtherProgram();
+    AWAIT(!isPaletteShown());
+    askWindowManager("_NET_ACTIVE_WINDOW", shown().front());
+    AWAIT(isPaletteShown());
+    ASSERT_TRUE(getsNewPage(3));
+    EXPECT_TRUE(getsNewPage(4)) << "the rolled-up inspector has the keyboard";
 }
 
 TEST_F(WholeEditorFocus, AboutCanBeMovedAndClosesWhenAnotherWindowGetsTheKeyboard)
