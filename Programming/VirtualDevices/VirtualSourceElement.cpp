@@ -40,9 +40,13 @@ bool VirtualSourceElement::updateOutputValue(bool actionsEnabled, bool handleInv
         const bool isHeldNoMore = hasLetGo_ && input().outputConnection() && hasSetControl();
         const auto valueHeard = hasLetGo_ ? valueWithKeysUp(input(), KeysUp::Unheard) : std::nullopt;
         hasLetGo_ = valueHeard.has_value();
+        // Another key may push the stick by now.
+        const bool isOthers = valueHeard && !isHeldNoMore && !isToTellLevel_;
         isToTellLevel_ = false;
         const qint32 before = std::exchange(value_, valueHeard.value_or(input().value()));
-        if (value_ != noValue && (actionsEnabled || followsWithoutEvent() || isHeldNoMore))
+        if (isOthers && !actionsEnabled)
+            reportedValue_ = value_;
+        else if (value_ != noValue && (actionsEnabled || followsWithoutEvent() || isHeldNoMore))
             performAction();
         else if (value_ != before && isHeld())
             letGo();
