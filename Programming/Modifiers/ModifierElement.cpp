@@ -88,8 +88,13 @@ bool ModifierElement::updateOutputValue(bool, bool handleInvalid)
         return false;
     std::optional<qint32> valueHeard;
     // The press that switches its page off still counts.
-    if (hasLetGo_ && restedIn_ != PageController::updateGeneration()) {
-        valueHeard = isMode() ? std::nullopt : valueWithKeysUp(*input, KeysUp::Unheard);
+    if (restedIn_ != PageController::updateGeneration()) {
+        if (isMode()) {
+            hasLetGo_ = true; // the editor shows the page, and what its keys do there
+            return false;
+        }
+        if (hasLetGo_)
+            valueHeard = valueWithKeysUp(*input, KeysUp::Unheard);
         hasLetGo_ = valueHeard.has_value();
     }
     const qint32 value = valueHeard.value_or(input->value());
@@ -334,7 +339,8 @@ bool ModifierElement::changeScopeTo(const QVariant &value)
 void ModifierElement::containerWasEnabled()
 {
     ActionElement::containerWasEnabled();
-    restedIn_ = 0;
+    if (isEnabled())
+        restedIn_ = 0;
     if (hasLetGo_)
         requestSettling(Cause::Control); // the key may still be down
 }
