@@ -164,13 +164,9 @@ void setEnabled(const Items &items, bool enabled)
 
 void deleteItems(const Items &items)
 {
+    const Pass::Settling settling;
     const Items outer = outermost(items);
-    // A page that is switched off lets go of its keys, but keeps the layers on that they hold.
-    for (const Item &item : outer)
-        if (const auto collection = as<ElementCollection>(item))
-            for (const auto &block : collection->allDescendantsOfKind<ActionElement>())
-                block->letGo();
-    setEnabled(outer, false);
+    setEnabled(outer, false); // lets go of what they hold down
     removeFromParents(outer);
     Items deleted = outer;
     for (const Item &item : outer) {

@@ -138,8 +138,15 @@ bool PropertyElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
 
 void PropertyElement::letGo()
 {
+    if (!held_.expired() && wasPageSwitchedOff())
+        // Who deletes the page also switches it off, and then what it holds must not stay.
+        return Pass::current.whenSettled([self = weak_from_this()] {
+            const auto block = std::static_pointer_cast<PropertyElement>(self.lock());
+            if (block && block->wasPageSwitchedOff())
+                block->held_.reset();
+        });
     const auto target = std::exchange(held_, {}).lock();
-    if (!target || wasPageSwitchedOff())
+    if (!target)
         return;
     hasLetGo_ = true;
     perform(action(false), target.get());

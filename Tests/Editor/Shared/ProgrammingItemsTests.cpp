@@ -1,5 +1,6 @@
 #include "Editor/Shared/ItemTree.h"
 
+#include "Basics/ProgramRole.h"
 #include "Devices/Types/DeviceType.h"
 #include "Editor/Transfer/ExportFile.h"
 #include "Editor/Transfer/ItemTransfer.h"
@@ -101,7 +102,16 @@ set pad 9/1 1)");
     const auto root = RootGroup::defaultRootGroup();
     const Items pages = root->children();
     EXPECT_TRUE(pages[1]->isEnabled());
+    setProgramRole(ProgramRole::Editor);
+    UndoStep::begin();
     deleteItems({pages[0]});
+    testMachine().settle();
+    EXPECT_FALSE(pages[1]->isEnabled());
+    const auto undoManager = CorvaneUndoManager::currentUndoManager();
+    undoManager->undo();
+    testMachine().settle();
+    EXPECT_TRUE(pages[1]->isEnabled());
+    undoManager->redo();
     EXPECT_FALSE(pages[1]->isEnabled());
     scenario.perform("stop");
     root->tearDown();
