@@ -134,7 +134,18 @@ void ModifierElement::letGo()
 /// is back.
 bool ModifierElement::isMode() const
 {
-    return restedIn_ && (restedIn_ == lastGenerations_[0] || restedIn_ == lastGenerations_[1]);
+    return restedIn_ &&
+           (restedIn_ == lastGenerations_[0] || restedIn_ == lastGenerations_[1] || hasLockedItself_);
+}
+
+/// Whether a key that is down has both turned the modifier ON and, perhaps after a while, the other block.
+bool ModifierElement::sharesHeldKeyWith(const ActionElement &other) const
+{
+    const auto blocks = page()->elements();
+    return std::ranges::any_of(blocks, [&](const auto &each) {
+        return each->connections().inputs().empty() && each->rest() == Rest::Disturbed &&
+               hasCondition(each.get(), true) && other.hasCondition(each.get(), true);
+    });
 }
 
 std::vector<ActionElement *> ModifierElement::clientElementsOnPage() const
@@ -347,8 +358,10 @@ void ModifierElement::containerWasEnabled()
 
 void ModifierElement::containerWasDisabled()
 {
-    if (const PageController *controller = currentPageController(); isEnabled() && controller)
+    if (const PageController *controller = currentPageController(); isEnabled() && controller) {
         restedIn_ = controller->updatingPages() ? PageController::updateGeneration() : 0;
+        hasLockedItself_ = Pass::current.switching && sharesHeldKeyWith(*Pass::current.switching);
+    }
     ActionElement::containerWasDisabled();
 }
 

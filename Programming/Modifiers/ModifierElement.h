@@ -78,6 +78,7 @@ private:
     template <Requirement requirement>
     bool takeStoredIdentifiers(const QVariant &value);
     bool isMode() const;
+    bool sharesHeldKeyWith(const ActionElement &other) const;
     QVariant scopeProperty() const { return scope_; }
     bool changeScopeTo(const QVariant &value);
     std::shared_ptr<ModifiedActionElement> modifiedElement(quint64 identifier) const;
@@ -88,5 +89,6 @@ private:
     qint32 value_ = 0;
     quint64 lastGenerations_[2] = {0, 0}; ///< the passes in which it last acted on the values 0 and 1
     quint64 restedIn_ = 0;                ///< the pass that switched its page off
+    bool hasLockedItself_ = false;        ///< with the key that holds it
     bool hasLetGo_ = false;               ///< a key may be down that nobody hears
 };

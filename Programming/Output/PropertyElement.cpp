@@ -5,6 +5,8 @@
 #include "Programming/Page/ElementPage.h"
 #include "Programming/Tree/ElementController.h"
 
+#include <QScopedValueRollback>
+
 using namespace Platform;
 
 const NotificationName PropertyElementActionChanged{"PropertyElementActionChanged"};
@@ -105,7 +107,11 @@ void PropertyElement::performAction()
         return;
     held_.reset();
     const auto target = targetCollection();
-    perform(action(isOn), target.get());
+    {
+        const QScopedValueRollback switching(Pass::current.switching,
+                                             static_cast<const ActionElement *>(this));
+        perform(action(isOn), target.get());
+    }
     if (!page()->isEnabled())
         letPageComeToRest(page());
     else if (isOn && action(false) != NoAction && restUpstream() != Rest::Resting)

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+class ActionElement;
 class ElementPage;
 
 /// The pass or settling that is under way. There is one at a time, on the main thread; ARCHITECTURE.md tells
@@ -93,6 +94,8 @@ public:
     quint64 sweep() const { return sweep_; }
     /// Set whenever an output gets a value. A sweep looks at it to learn where a change has ended.
     bool outputWasSet = false;
+    /// The block that is switching a page or group.
+    const ActionElement *switching = nullptr;
 
 private:
     // Blocks ask their base whether an event brought a value.
