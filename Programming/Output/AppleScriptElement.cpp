@@ -1,7 +1,7 @@
 #include "Programming/Output/AppleScriptElement.h"
 
+#include "Devices/DeviceCoordinator.h"
 #include "Devices/DeviceProgramming.h"
-#include "Devices/Sources/SourceController.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
 #include "Programming/Page/ElementPage.h"
@@ -176,7 +176,7 @@ bool AppleScriptElement::updateOutputValue(bool actionsEnabled, bool handleInval
     if (handleInvalid || input().validValue()) {
         const qint32 before = std::exchange(lastInput_, input().value());
         if (actionsEnabled && lastInput_ == 1 && before != 1) {
-            startedBy_ = DeviceProgramming::currentEvent.device;
+            startedBy_ = keysThatStartIt();
             run();
         }
     }
@@ -251,21 +251,29 @@ void AppleScriptElement::putOutResult(quint64 sweeps)
         currentPageController()->updatePagesWithActionsEnabled(true);
 }
 
+/// The keys that lead here of the pad that was pressed. Where a timer or an application starts the script,
+/// any.
+std::vector<std::weak_ptr<SourceElement>> AppleScriptElement::keysThatStartIt() const
+{
+    std::vector<std::weak_ptr<SourceElement>> all, pressed;
+    for (const auto &each : page()->elements()) {
+        const auto key = as<SourceElement>(each);
+        if (!key || !key->deviceCoordinator() || !hasCondition(key.get(), true))
+            continue;
+        all.push_back(key);
+        if (key->deviceCoordinator()->device().get() == DeviceProgramming::currentEvent.device)
+            pressed.push_back(key);
+    }
+    return pressed.empty() ? all : pressed;
+}
+
 /// The pad has gone whose key started the script. Nobody could let go of what the result would press.
 bool AppleScriptElement::hasLostItsKey() const
 {
-    if (startedBy_)
-        return std::ranges::none_of(SourceController::sharedSourceController().allSources(),
-                                    [&](const auto &each) { return each->device().get() == startedBy_; });
-    // A timer behind the key did.
-    bool hasKey = false;
-    for (const auto &each : page()->elements())
-        if (const auto source = as<SourceElement>(each); source && hasCondition(source.get(), true)) {
-            if (source->deviceCoordinator())
-                return false;
-            hasKey = true;
-        }
-    return hasKey;
+    return !startedBy_.empty() && std::ranges::none_of(startedBy_, [this](const auto &each) {
+        const auto key = each.lock();
+        return key && key->deviceCoordinator() && hasCondition(key.get(), true);
+    });
 }
 
 void AppleScriptElement::forgetRun()

@@ -1,8 +1,9 @@
 #pragma once
 
-#include "Peribus/HIDAttributes.h"
 #include "Platform/ScriptComponent.h"
 #include "Programming/Output/LaunchServiceElement.h"
+
+class SourceElement;
 
 /// Posted when a block has prepared its script, and when the result of a run was applied.
 extern const Platform::NotificationName AppleScriptElementCompiled;
@@ -59,6 +60,7 @@ private:
     void runFinished(const Platform::ScriptComponent::Outcome &outcome);
     void putOutResult(quint64 sweeps);
     void forgetRun();
+    std::vector<std::weak_ptr<SourceElement>> keysThatStartIt() const;
     bool hasLostItsKey() const;
     /// The value as the output can carry it.
     qint32 fitted(qint32 value) const;
@@ -78,7 +80,7 @@ private:
     qint32 lastInput_ = 0;
     std::shared_ptr<AppleScriptElement *> run_; ///< the run that is waited for knows the block through this
     std::optional<qint32> result_;              ///< for the next sweep
-    const HIDDevice *startedBy_ = nullptr;      ///< null when no press did
+    std::vector<std::weak_ptr<SourceElement>> startedBy_; ///< none when no key was there that could
 };
 
 /// Its output tells whether the script's last line was a number other than 0.
