@@ -244,6 +244,9 @@ void AppleScriptElement::runFinished(const ScriptComponent::Outcome &outcome)
 
 void AppleScriptElement::putOutResult(quint64 sweeps)
 {
+    // The page was deleted. When undo brings it back, the next press must not find this.
+    if (!currentPageController())
+        result_ = std::nullopt;
     std::optional<Pass::Quiet> quiet;
     if (hasLostItsKey())
         quiet.emplace(true);

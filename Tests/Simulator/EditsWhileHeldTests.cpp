@@ -138,6 +138,10 @@ TEST(EditsWhileHeld, LetGoOfWhatNobodyHoldsAnyMore)
         {"block second SingleKey key=4 Location=\"{4, 0}\"\nwire one>a\nwire one>second",
          "set pad 9/1 1 > key A down\nleave > key A up\nset pad 9/1 0\nremove 4\nundo\nreturn\n"
          "set pad 9/1 1 > key A down\nset pad 9/1 0 > key A up"},
+        // Undo brings back no result of a script that has ended while its page was away.
+        {"block script AppleScript Source=\"#!/bin/sh\"\nwire one>script>a",
+         "scripts 1 1\nset pad 9/1 1 > script #!/bin/sh\nset pad 9/1 0\ndelete 1\nwait 2\nundo\n"
+         "set pad 9/1 1 > script #!/bin/sh"},
         // A virtual stick returns to where it is with the key up.
         {"virtual Stick VirtualJoystick\npage Steering\nblock key Button control=pad:9/1\n"
          "block left IntegerConstant OffValue=128 OnValue=0\n"
