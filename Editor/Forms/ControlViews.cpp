@@ -199,6 +199,7 @@ private:
             changes_.assign(before_.size(), {});
             undoManager->endTurn();
             stepsBefore_ = undoManager->stepCount();
+            hasStep_ = false;
         }
         field_->setPlaceholderText(localized(control_.placeholder));
         const QVariant value = valueOf(text);
@@ -214,16 +215,21 @@ private:
             }
         }
         const QScopedValueRollback writing(isWriting_, true);
+        const size_t steps = undoManager->stepCount();
         controller_.write(changes_, run(), control_.onlyFor);
-        if (!isTakenIn_ && !controller_.elements().empty() &&
-            controller_.subject().valuesOfEach(control_.onlyFor) == before_)
+        hasStep_ |= undoManager->stepCount() > steps;
+        // Without a step of the typing's own, the last one is of what was done elsewhere since it began.
+        if (!isTakenIn_ && hasStep_ && controller_.subject().valuesOfEach(control_.onlyFor) == before_) {
             undoManager->forgetStepAfter(stepsBefore_);
+            hasStep_ = false;
+        }
     }
 
     QVariant value_;
     std::vector<Values> before_;  ///< the typing, in each of the objects
     std::vector<Values> changes_; ///< what it has changed in each since
     size_t stepsBefore_ = 0;      ///< of undo
+    bool hasStep_ = false;        ///< of undo, which the typing has added
     bool isTyping_ = false;
     bool isTakenIn_ = false; ///< or else refused, or only written when the user is done
     bool isWriting_ = false;

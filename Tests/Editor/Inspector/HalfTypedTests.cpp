@@ -104,6 +104,7 @@ TEST_P(HalfTyped, UndoOverATextThatIsRefusedOnlyBringsBackTheOldValue)
         EXPECT_FALSE(undoManager->canUndo() || undoManager->dirty());
         page->doDisable();
         settle();
+        QTest::keyClicks(field, "3");
         chooseUndo();
         EXPECT_FALSE(page->isEnabled()) << "which was changed before";
         if (selection != Items{exchange}) {
