@@ -128,7 +128,8 @@ bool hasWindow(qint64 processId)
 }
 
 /// Those with windows and what belongs to them: their helpers, and the program that has started them, unless
-/// that is a shell, which could go on to other commands. One that hangs may have a window.
+/// that is a shell, which could go on to other commands, or calls such programs one after the other, as a
+/// macro does with xdotool. One that hangs may have a window.
 std::set<qint64> processesWithWindows(const std::map<qint64, LinuxProcess> &processes)
 {
     std::map<qint64, std::future<bool>> answers;
@@ -140,6 +141,7 @@ std::set<qint64> processesWithWindows(const std::map<qint64, LinuxProcess> &proc
         if (answer.wait_until(end) != std::future_status::ready || answer.get())
             found.insert(processId);
 
+    const qint64 latestStart = nowInTicks() - ::sysconf(_SC_CLK_TCK);
     for (bool hasGrown = true; std::exchange(hasGrown, false);)
         for (const auto &[processId, process] : processes) {
             const auto parent = processes.find(process.parentProcessId);
@@ -147,7 +149,8 @@ std::set<qint64> processesWithWindows(const std::map<qint64, LinuxProcess> &proc
                 continue;
             if (found.contains(parent->first))
                 hasGrown |= found.insert(processId).second;
-            else if (found.contains(processId) && !parent->second.executable.endsWith("sh"))
+            else if (found.contains(processId) && process.startTick < latestStart &&
+                     !parent->second.executable.endsWith("sh"))
                 hasGrown |= found.insert(parent->first).second;
         }
     return found;

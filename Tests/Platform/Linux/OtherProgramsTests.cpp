@@ -173,6 +173,26 @@ TEST_F(OtherProgramsTest, AProgramWithAWindowOutlivesTheMachineAndCommandsWithou
     }
 }
 
+/// Such as one that presses a key again and again by xdotool: nobody else could end it.
+TEST_F(OtherProgramsTest, AMacroThatCallsProgramsOfTheDesktopEndsWithTheMachine)
+{
+    write("call", "#!/bin/sh\necho $PPID >called\n/bin/sleep 0.2");
+    pid_t process = 0;
+    {
+        LinuxMachine other;
+        other.scripts().run(
+            {"#!/bin/sh\ncd " + folder.path() +
+             "\nexec /usr/bin/xargs -0 -n 1 /usr/bin/env LD_PRELOAD=libxcb.so.1 ./call </dev/zero"},
+            [](const auto &) { FAIL(); });
+        process = called().toInt();
+    }
+    ASSERT_GT(process, 0);
+    const QDeadlineTimer deadline(10'000);
+    while (::kill(process, 0) == 0 && !deadline.hasExpired())
+        QThread::msleep(5);
+    EXPECT_FALSE(deadline.hasExpired());
+}
+
 TEST_F(OtherProgramsTest, WhatAScriptLeavesRunningOutlivesTheMachine)
 {
     const QString hasEnded = folder.filePath("end");
