@@ -187,15 +187,15 @@ bool AppleScriptElement::updateOutputValue(bool actionsEnabled, bool handleInval
 
 void AppleScriptElement::run()
 {
-    run_ = std::make_shared<AppleScriptElement *>(this);
-    prepareScript([this, run = std::weak_ptr(run_)](const auto &script) {
+    nextRun_ = std::make_shared<AppleScriptElement *>(this);
+    prepareScript([this, run = std::weak_ptr(nextRun_)](const auto &script) {
         if (!script) {
-            if (!run.expired())
-                run_ = nullptr;
             post(AppleScriptElementCompiled, this);
             return logLine(formatted("the script of block %llu %s", identifier(),
                                      problem_ == FileNotFound ? "was not found" : "can't be compiled"));
         }
+        if (!run.expired())
+            run_ = std::exchange(nextRun_, nullptr);
         Machine::current().scripts().run(*script, [run](const auto &outcome) {
             if (const auto block = run.lock())
                 shared(*block)->runFinished(outcome);
@@ -218,7 +218,8 @@ static std::optional<double> numberIn(const QString &result)
 
 void AppleScriptElement::runFinished(const ScriptComponent::Outcome &outcome)
 {
-    forgetRun();
+    run_ = nullptr;
+    result_ = std::nullopt;
     const std::optional<double> number = keepsResult() ? numberIn(outcome.result) : 1;
     if (outcome.errorNumber)
         report(RunFailed, formatted("%@: %@\n%@: %d", localized("Error Message"), outcome.errorMessage,
@@ -281,7 +282,7 @@ bool AppleScriptElement::hasLostItsKey() const
 
 void AppleScriptElement::forgetRun()
 {
-    run_ = nullptr;
+    run_ = nextRun_ = nullptr;
     result_ = std::nullopt;
 }
 

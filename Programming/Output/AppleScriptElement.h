@@ -79,7 +79,8 @@ private:
     QString message_;
     qint32 lastInput_ = 0;
     std::shared_ptr<AppleScriptElement *> run_; ///< the run that is waited for knows the block through this
-    std::optional<qint32> result_;              ///< for the next sweep
+    std::shared_ptr<AppleScriptElement *> nextRun_;       ///< takes its place once the files have answered
+    std::optional<qint32> result_;                        ///< for the next sweep
     std::vector<std::weak_ptr<SourceElement>> startedBy_; ///< none when no key was there that could
 };
 

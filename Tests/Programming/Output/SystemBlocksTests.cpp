@@ -175,6 +175,30 @@ TEST_F(ScriptTest, OnlyTheLastRunOfABlockThatIsStillThereCounts)
     testMachine().advance(2);
 }
 
+/// Its output could hold a key down.
+TEST(AppleScriptElement, TurnsOffAfterARunAlsoWhenThePressAfterFoundNoScript)
+{
+    Programming programming{
+        {{"key", "TestSource"},
+         {"script",
+          "AppleScript",
+          {{"Source", "#!/bin/sh"}, {"ResultPendingBehavior", 2}, {"ResultPendingValue", 1}}}},
+        {"key>script"}};
+    testMachine().otherPrograms().outcome = {};
+    testMachine().otherPrograms().scriptSeconds = 2;
+    const auto press = [&] {
+        programming.send("key", 1);
+        programming.send("key", 0);
+        testMachine().settle();
+    };
+    press();
+    EXPECT_EQ(programming.output("script"), 1);
+    programming.block<AppleScriptElement>("script").setProperty(false, "Internal");
+    press();
+    testMachine().advance(3);
+    EXPECT_EQ(programming.output("script"), 0);
+}
+
 TEST_F(ScriptTest, NothingRunsInADisabledPageEvenWhenPreloaded)
 {
     programming.page().disable();
