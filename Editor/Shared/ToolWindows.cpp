@@ -51,7 +51,7 @@ ToolWindow::~ToolWindow() { std::erase(fromBackToFront, this); }
 /// What is rolled up stays: its title bar would not go, and get the keyboard when the window is shown again.
 void ToolWindow::goAway()
 {
-    if (isRolledUp(*this))
+    if (hasPainted_ && isRolledUp(*this))
         return;
     placeWhileHidden_ = pos();
     hide();
@@ -94,6 +94,7 @@ bool ToolWindow::event(QEvent *event)
         std::erase(fromBackToFront, this);
         fromBackToFront.push_back(this);
     }
+    hasPainted_ = type == QEvent::Paint || (hasPainted_ && type != QEvent::Show);
     // KWin takes a window that comes without the keyboard for one that calls the user, and has its task bar
     // say so. The end of a call of our own ends that. Under Wayland the call itself would arrive.
     if (type == QEvent::Show && !event->spontaneous() && QApplication::platformName() == "xcb")

@@ -46,6 +46,7 @@ private:
 
     const ToolWindowList *list_ = nullptr;
     std::optional<QPoint> placeWhileHidden_;
+    bool hasPainted_ = false; ///< since it was shown, which takes a moment
     Platform::Observations activity_;
 };
 

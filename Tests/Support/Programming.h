@@ -84,7 +84,7 @@ public:
     std::span<const ConnectionRow> outputRows() const override;
     bool modifierChanged(ModifierElement &modifier) override;
     bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
-    qint32 next = 1;
+    qint32 next = 0;
 };
 
 /// A block that acts on the world, as far as tests need one: it keeps the values that it acted on.
