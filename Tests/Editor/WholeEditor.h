@@ -440,6 +440,18 @@ private:
 /// For tests that depend on who has the keyboard: ctest runs them under each window manager.
 class WholeEditorFocus : public WholeEditor
 {
+protected:
+    static QPoint titleBar(const QRect &window) { return window.topLeft() + QPoint(100, -10); }
+
+    /// False soon after the editor's start, while it has yet to hear who is in front.
+    bool staysInDrag(const QRect &toolWindow) const
+    {
+        const size_t count = shown().size();
+        bool stays = true;
+        drag(titleBar(toolWindow), titleBar(toolWindow) - QPoint(20, 0),
+             [&] { stays &= shown().size() == count; });
+        return waitFor([&] { return shown().size() == count; }) && stays;
+    }
 };
 
 inline bool looksAlike(const QImage &one, const QImage &other)

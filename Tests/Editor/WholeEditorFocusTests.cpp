@@ -89,15 +89,16 @@ TEST_F(WholeEditorFocus, TheHandMovesResizesAndRollsUpWindowsAndNoneVanishesMean
     const Shown inspector = latestOf(2);
     AWAIT(hasKeyboard(inspector));
     const auto frame = [&] { return shown().back().frame; };
-    const auto titleBar = [](const QRect &window) { return window.topLeft() + QPoint(100, -10); };
-    const auto nothingVanishes = [this] { EXPECT_EQ(shown().size(), 2U); };
+    AWAIT(staysInDrag(frame()));
 
-    const QPoint way(-200, -100);
-    drag(titleBar(inspector.frame), titleBar(inspector.frame) + way, nothingVanishes);
-    AWAIT(frame() == inspector.frame.translated(way));
+    const QRect before = frame();
+    const QPoint way(-100, -100);
+    const auto nothingVanishes = [this] { EXPECT_EQ(shown().size(), 2U); };
+    drag(titleBar(before), titleBar(before) + way, nothingVanishes);
+    AWAIT(frame() == before.translated(way));
     const QPoint corner = frame().bottomRight() + QPoint(1, 1);
     drag(corner, corner + QPoint(50, 30), nothingVanishes);
-    AWAIT(frame() == inspector.frame.translated(way).adjusted(0, 0, 50, 30));
+    AWAIT(frame() == before.translated(way).adjusted(0, 0, 50, 30));
 
     const QRect mainWindow = shown().front().frame;
     drag(titleBar(mainWindow), titleBar(mainWindow) + QPoint(0, 30), nothingVanishes);
@@ -134,6 +135,11 @@ TEST_F(WholeEditorFocus, TheHandMovesResizesAndRollsUpWindowsAndNoneVanishesMean
 TEST_F(WholeEditorFocus, AboutCanBeMovedAndClosesWhenAnotherWindowGetsTheKeyboard)
 {
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    press({XK_Control_L, XK_i});
+    latestOf(2);
+    AWAIT(staysInDrag(shown().back().frame));
+    press({XK_Control_L, XK_w});
+    AWAIT(shown().size() == 1);
     const Shown mainWindow = shown().front();
     const std::function<void()> others[] = {
         [&] { click(mainWindow.frame.bottomLeft() + QPoint(50, -100)); },
@@ -146,8 +152,8 @@ TEST_F(WholeEditorFocus, AboutCanBeMovedAndClosesWhenAnotherWindowGetsTheKeyboar
         press({XK_Return});
         const Shown about = latestOf(2);
         AWAIT(hasKeyboard(about));
-        const QPoint titleBar = about.frame.topLeft() + QPoint(100, -10);
-        drag(titleBar, titleBar + QPoint(100, 100));
+        const QPoint from = titleBar(about.frame);
+        drag(from, from + QPoint(100, 100));
         AWAIT(shown().back().frame == about.frame.translated(100, 100));
         chooseOther();
         AWAIT(shown().size() == 1);

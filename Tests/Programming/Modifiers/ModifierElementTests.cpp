@@ -25,6 +25,7 @@ TEST(Modifier, GatesBlocks)
                                              {"shift>modifier"});
         programming.block<ModifierElement>("modifier")
             .doActivateIdentifier(programming.block("gated").identifier(), ModifierElement::RequiredOn);
+        programming.block<TestGatedElement>("gated").next = 1;
         const auto event = [&] {
             programming.block("gated").requestPageUpdates(1, true);
             RootGroup::defaultRootGroup()->pageController()->updatePagesWithActionsEnabled(true);
