@@ -148,7 +148,7 @@ qint32 SourceElement::outputAtRest() const
 std::optional<qint32> SourceElement::outputWithKeyUp(KeysUp keys) const
 {
     const bool isKey = rest() > Rest::Resting && (isHat() || output().type() == ConnectionType::Binary);
-    const bool isHeard = elementValue_ ? isEnabled() : useDetachedValue_;
+    const bool isHeard = elementValue_ ? isEnabled() : useDetachedValue_ && rootGroup();
     return isKey && (keys == KeysUp::All || !isHeard) ? gatedValue(outputAtRest()) : std::nullopt;
 }
 

@@ -31,6 +31,7 @@ std::shared_ptr<ActionElement> block(const QString &place)
 
 void deletePageOf(const ActionElement &itsBlock)
 {
+    const Pass::Settling settling; // as in the editor
     const auto deleted = itsBlock.page();
     deleted->doDisable();
     deleted->parent()->doRemoveChildren({deleted});
@@ -148,6 +149,13 @@ TEST(EditsWhileHeld, LetGoOfWhatNobodyHoldsAnyMore)
          "block x VirtualAxis control=Stick:1/0x30 Location=\"{4, 0}\"\nwire key>left>x",
          "set pad 9/1 1 > Stick 01:30 0\ncut 4 0 > Stick 01:30 128\nundo > Stick 01:30 0\n"
          "remove 4 > Stick 01:30 128\nset pad 9/1 0"},
+        // So it does when the key's page goes, and with it the pad that had a value of its own for that.
+        {"virtual Stick VirtualJoystick\npage Steering\nblock key Button control=pad:9/1 "
+         "UseDetachedValue=true\n"
+         "block left IntegerConstant OffValue=128 OnValue=0\n"
+         "block x VirtualAxis control=Stick:1/0x30 Location=\"{4, 0}\"\nwire key>left>x",
+         "set pad 9/1 1 > Stick 01:30 0\ndelete 4 > Stick 01:30 128\nundo > Stick 01:30 0\n"
+         "set pad 9/1 0 > Stick 01:30 128"},
     };
     for (const auto &each : cases)
         EXPECT_EQ(played(each.blocks, each.script), QString(each.script)) << each.blocks;
