@@ -191,6 +191,10 @@ void ElementPage::settle()
             requestSettling(*trigger, unsettled.count - 1, unsettled.silencesTimers);
     for (const EvaluationOrder::Step &step : order->steps())
         step.element->updateOutputValue(false, step.element->settlesAnew());
+    // Where layer keys require each other's modifiers, one may have come before its key.
+    for (const EvaluationOrder::Step &step : order->steps())
+        if (auto *modifier = as<ModifierElement>(step.element); modifier && modifier->input().validValue())
+            modifier->updateOutputValue(false, false);
     if (unsettled.forgives)
         forgiveMissedActions();
 }
