@@ -18,6 +18,15 @@ const NotificationName PulseElementPulseChanged{"PulseElementPulseChanged"};
 /// Base of the blocks that turn their output ON at once, and OFF when their timer has fired.
 class OneShotElement : public TimingElement
 {
+public:
+    /// Its timer turns it OFF, not the key. On a page that rests that is too late for a virtual stick.
+    std::optional<qint32> outputWithKeyUp(KeysUp keys) const override
+    {
+        if (state_ != State::Timing)
+            return {};
+        return keys == KeysUp::Unheard && isEnabled();
+    }
+
 protected:
     enum class State {
         Off,
