@@ -86,6 +86,12 @@ bool ModifierElement::updateOutputValue(bool, bool handleInvalid)
     InputConnection *input = connections().inputAtIndex(0);
     if (!input || !(handleInvalid || input->validValue() || hasLetGo_))
         return false;
+    const auto *itsPage = static_cast<ElementPage *>(container());
+    isShown_ = !isEnabled() && !handleInvalid && (isShown_ || (itsPage && itsPage->isShowingPress()));
+    if (isShown_) {
+        hasLetGo_ = true; // it catches up when the page is back
+        return false;
+    }
     std::optional<qint32> valueHeard;
     // The press that switches its page off still counts.
     if (restedIn_ != PageController::updateGeneration()) {

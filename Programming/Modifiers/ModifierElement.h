@@ -91,4 +91,5 @@ private:
     quint64 restedIn_ = 0;                ///< the pass that switched its page off
     bool hasLockedItself_ = false;        ///< with the key that holds it
     bool hasLetGo_ = false;               ///< a key may be down that nobody hears
+    bool isShown_ = false;                ///< a press was only shown on its page, which rests
 };

@@ -143,8 +143,9 @@ void ElementPage::sweep(bool actionsEnabled)
 
 void ElementPage::showPress()
 {
-    if (!isFrontPage_ || acts())
+    if (acts())
         return;
+    const Pass::Settling settling;
     isShowingPress_ = true;
     for (int sweeps = 0; updateCount_ && sweeps < Pass::mostSweeps; ++sweeps)
         sweep(false);
@@ -328,6 +329,8 @@ void ElementPage::handleTimer(ActionElement &element)
     const std::optional<Moment> nextFireDate = timers_[&element].fired(element);
     const quint64 registration = timers_[&element].registration;
     quiet.reset();
+    if (timers_[&element].isForShow)
+        showPress();
     if (PageController *controller = RootGroup::defaultRootGroup()->pageController())
         controller->updatePagesWithActionsEnabled(true);
 

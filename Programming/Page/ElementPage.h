@@ -38,6 +38,7 @@ public:
     void sweep(bool actionsEnabled);
     /// The front page hears presses also while it rests. They are only shown, even if they then wake it.
     void showPress();
+    bool isShowingPress() const { return isShowingPress_; }
     /// Forgets which blocks were scheduled, and what is still owed.
     void concludeAllUpdates();
     const EvaluationOrder *schedule() const { return schedule_.get(); }

@@ -47,7 +47,8 @@ void PageController::updatePagesWithActionsEnabled(bool actionsEnabled)
     Pass::current.begin();
     if (DeviceProgramming::currentEvent.device)
         for (size_t i = 0, count = pagesNeedingUpdate_.size(); i < count; ++i)
-            pagesNeedingUpdate_[i]->showPress();
+            if (pagesNeedingUpdate_[i]->isFrontPage())
+                pagesNeedingUpdate_[i]->showPress();
     for (int sweeps = 0; !pagesNeedingUpdate_.empty(); ++sweeps) {
         const bool isTooMany = sweeps == Pass::mostSweeps;
         if (isTooMany)

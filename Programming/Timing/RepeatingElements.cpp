@@ -244,8 +244,12 @@ public:
             strobeCount_ = 0;
             return phase() != Phase::Idle && stop(actionsEnabled);
         }
-        if (value > 0 && (isOtherValue || reportAll_) && eventBrought(input()))
+        if (isEnabled() && std::exchange(isOnlyShown_, false))
+            strobeCount_ = 0;
+        if (value > 0 && (isOtherValue || reportAll_) && eventBrought(input())) {
             strobeCount_ += quint64(value);
+            isOnlyShown_ = !isEnabled();
+        }
 
         if (phase() != Phase::Idle && phase() != Phase::OffEnded)
             return goOn(actionsEnabled);
@@ -281,6 +285,7 @@ private:
     bool reportAll_ = false;
     qint32 previousInputValue_ = 0;
     quint64 strobeCount_ = 0;
+    bool isOnlyShown_ = false; ///< it counted while its page rested, and owes nothing when that wakes
 };
 
 const Setting StrobeElement::settings[] = {
