@@ -316,6 +316,7 @@ TEST(EveryBlock, LoadsRunsAndIsSavedTheSameToTheByte)
     names.send("on", 0);
     testMachine().advance(5);
     EXPECT_EQ(dataFromPropertyList(root->arrayRepresentation()).value(), saved);
+    root->removeAllChildren();
 }
 
 } // namespace
