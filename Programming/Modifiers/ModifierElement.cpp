@@ -99,7 +99,7 @@ bool ModifierElement::updateOutputValue(bool, bool handleInvalid)
             hasLetGo_ = true; // the editor shows the page, and what its keys do there
             return false;
         }
-        if (hasLetGo_)
+        if (hasLetGo_ || !isEnabled())
             valueHeard = valueWithKeysUp(*input, KeysUp::Unheard);
         hasLetGo_ = valueHeard.has_value();
     }
