@@ -26,6 +26,7 @@ public:
     void initAppleScript();
 
     bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    Rest rest() const override { return keepsResult() ? Rest::Resting : FinderElement::rest(); }
     void determineInitialValue() override;
     void willBeAddedToParent(ElementCollection *newParent) override;
     void wasAddedToParent() override;
