@@ -1,12 +1,15 @@
 #include "Programming/Output/AppleScriptElement.h"
 
+#include "Devices/Controls/HIDAdditions.h"
 #include "Devices/DeviceCoordinator.h"
 #include "Devices/DeviceProgramming.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
 #include "Programming/Page/ElementPage.h"
 #include "Programming/Page/PageController.h"
-#include "Programming/Sources/SourceElement.h"
+#include "Programming/Tree/RootGroup.h"
+#include "Programming/VirtualDevices/VirtualDeviceController.h"
+#include "Programming/VirtualDevices/VirtualSourceElement.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -176,7 +179,8 @@ bool AppleScriptElement::updateOutputValue(bool actionsEnabled, bool handleInval
     if (handleInvalid || input().validValue()) {
         const qint32 before = std::exchange(lastInput_, input().value());
         if (actionsEnabled && lastInput_ == 1 && before != 1) {
-            startedBy_ = keysThatStartIt();
+            Passed passed;
+            startedBy_ = keysThatLeadTo(*this, passed);
             run();
         }
     }
@@ -255,18 +259,39 @@ void AppleScriptElement::putOutResult(quint64 sweeps)
         currentPageController()->updatePagesWithActionsEnabled(true);
 }
 
-/// The keys that lead here of the pad that was pressed. Where a timer or an application starts the script,
-/// any.
-std::vector<std::weak_ptr<SourceElement>> AppleScriptElement::keysThatStartIt() const
+/// The block that has set the control of a virtual device; null for any other.
+static std::shared_ptr<ActionElement> setterOf(const SourceElement &control)
 {
-    std::vector<std::weak_ptr<SourceElement>> all, pressed;
-    for (const auto &each : page()->elements()) {
-        const auto key = as<SourceElement>(each);
-        if (!key || !key->deviceCoordinator() || !hasCondition(key.get(), true))
+    const HIDDevice &itsDevice = *control.deviceCoordinator()->device();
+    if (!isCorvaneVirtualDevice(itsDevice) || !control.identity())
+        return nullptr;
+    if (const auto device = VirtualDeviceController::sharedController().virtualDeviceWithSerialNumber(
+            itsDevice.serialNumber()))
+        for (const auto &each : RootGroup::defaultRootGroup()->allDescendantsOfKind<VirtualSourceElement>())
+            if (device->wasSetBy(each->identifier(), *control.identity()->elementAttributes()))
+                return each;
+    return nullptr;
+}
+
+/// The keys that lead to the block, of the pad that was pressed. Where a timer or an application starts the
+/// script, any. Behind a virtual button they are those that lead to that.
+std::vector<AppleScriptElement::Key> AppleScriptElement::keysThatLeadTo(const ActionElement &block,
+                                                                        Passed &passed)
+{
+    std::vector<Key> all, pressed;
+    for (const auto &each : block.page()->elements()) {
+        const auto control = as<SourceElement>(each);
+        if (!control || !control->deviceCoordinator() || !block.hasCondition(control.get(), true))
             continue;
-        all.push_back(key);
-        if (key->deviceCoordinator()->device().get() == DeviceProgramming::currentEvent.device)
-            pressed.push_back(key);
+        const auto setter = setterOf(*control);
+        if (setter && !passed.insert(setter.get()).second)
+            continue;
+        std::vector<Key> keys = setter ? keysThatLeadTo(*setter, passed) : std::vector<Key>();
+        if (keys.empty())
+            keys.push_back({control, shared(&block)});
+        all.insert(all.end(), keys.begin(), keys.end());
+        if (control->deviceCoordinator()->device().get() == DeviceProgramming::currentEvent.device)
+            pressed.insert(pressed.end(), keys.begin(), keys.end());
     }
     return pressed.empty() ? all : pressed;
 }
@@ -274,9 +299,10 @@ std::vector<std::weak_ptr<SourceElement>> AppleScriptElement::keysThatStartIt() 
 /// The pad has gone whose key started the script. Nobody could let go of what the result would press.
 bool AppleScriptElement::hasLostItsKey() const
 {
-    return !startedBy_.empty() && std::ranges::none_of(startedBy_, [this](const auto &each) {
-        const auto key = each.lock();
-        return key && key->deviceCoordinator() && hasCondition(key.get(), true);
+    return !startedBy_.empty() && std::ranges::none_of(startedBy_, [](const Key &each) {
+        const auto control = each.control.lock();
+        const auto block = each.block.lock();
+        return control && block && control->deviceCoordinator() && block->hasCondition(control.get(), true);
     });
 }
 

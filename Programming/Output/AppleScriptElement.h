@@ -3,6 +3,8 @@
 #include "Platform/ScriptComponent.h"
 #include "Programming/Output/LaunchServiceElement.h"
 
+#include <set>
+
 class SourceElement;
 
 /// Posted when a block has prepared its script, and when the result of a run was applied.
@@ -61,7 +63,12 @@ private:
     void runFinished(const Platform::ScriptComponent::Outcome &outcome);
     void putOutResult(quint64 sweeps);
     void forgetRun();
-    std::vector<std::weak_ptr<SourceElement>> keysThatStartIt() const;
+    struct Key {
+        std::weak_ptr<SourceElement> control;
+        std::weak_ptr<const ActionElement> block; ///< that it leads to
+    };
+    using Passed = std::set<const ActionElement *>;
+    static std::vector<Key> keysThatLeadTo(const ActionElement &block, Passed &passed);
     bool hasLostItsKey() const;
     /// The value as the output can carry it.
     qint32 fitted(qint32 value) const;
@@ -80,9 +87,9 @@ private:
     QString message_;
     qint32 lastInput_ = 0;
     std::shared_ptr<AppleScriptElement *> run_; ///< the run that is waited for knows the block through this
-    std::shared_ptr<AppleScriptElement *> nextRun_;       ///< takes its place once the files have answered
-    std::optional<qint32> result_;                        ///< for the next sweep
-    std::vector<std::weak_ptr<SourceElement>> startedBy_; ///< none when no key was there that could
+    std::shared_ptr<AppleScriptElement *> nextRun_; ///< takes its place once the files have answered
+    std::optional<qint32> result_;                  ///< for the next sweep
+    std::vector<Key> startedBy_;                    ///< none when no key was there that could
 };
 
 /// Its output tells whether the script's last line was a number other than 0.
