@@ -23,7 +23,7 @@ public:
 };
 
 /// Opens files, folders, applications and addresses. An application is named by the path of its desktop file
-/// or of its program.
+/// or of its program. It outlives the machine, for threads that still wait for a file then.
 class Launcher
 {
 public:
@@ -41,6 +41,8 @@ public:
 
     /// Where the system's program of that name is; empty when it is not installed.
     virtual QString pathOfProgram(const QString &name) const = 0;
+    /// Whether there is a program at that place. From any thread.
+    virtual bool isInstalled(const QString &path) const = 0;
     /// Runs such a program with its arguments, without a shell, and ends it when its time is up. Answers
     /// once, in a later turn of the main loop.
     using Finished = std::function<void(const CommandResult &)>;

@@ -27,7 +27,6 @@ public:
     /// The program that the first line names, and its one argument if it has one. Nothing for a text in a
     /// language that needs no such line.
     static QStringList interpreterOf(const QString &source);
-    virtual bool isInstalled(const QString &program) const = 0;
 
     /// Returns at once. The outcome comes in a later turn of the main loop.
     virtual void run(const Script &script, std::function<void(const Outcome &)> finished) = 0;

@@ -230,6 +230,11 @@ QString LinuxLauncher::pathOfProgram(const QString &name) const
     return QStandardPaths::findExecutable(name);
 }
 
+bool LinuxLauncher::isInstalled(const QString &path) const
+{
+    return path.startsWith('/') && isExecutableFile(path);
+}
+
 std::unique_ptr<RunningCommand> LinuxLauncher::runCommand(const QStringList &command, double secondsAtMost,
                                                           Finished finished)
 {

@@ -13,6 +13,7 @@ public:
     Opening opening(const QUrl &resource, const QString &application) const override;
     QStringList applicationsFor(const QUrl &resource) const override;
     QString pathOfProgram(const QString &name) const override;
+    bool isInstalled(const QString &path) const override;
     std::unique_ptr<RunningCommand> runCommand(const QStringList &command, double secondsAtMost,
                                                Finished finished) override;
 };

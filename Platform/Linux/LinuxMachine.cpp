@@ -117,8 +117,6 @@ struct LinuxMachine::Parts {
     std::optional<LinuxDriver> driver;
     std::optional<LinuxKeyboardLayouts> keyboardLayouts;
     std::optional<LinuxSession> session;
-    LinuxLauncher launcher;
-    LinuxSounds sounds;
     LinuxScripts scripts{loop};
     LinuxThreads threads; ///< which use all the others
 };
@@ -157,9 +155,17 @@ KeyboardLayouts &LinuxMachine::keyboardLayouts()
     return parts_->keyboardLayouts ? *parts_->keyboardLayouts : parts_->keyboardLayouts.emplace();
 }
 
-Launcher &LinuxMachine::launcher() { return parts_->launcher; }
+Launcher &LinuxMachine::launcher()
+{
+    static LinuxLauncher &launcher = *new LinuxLauncher;
+    return launcher;
+}
 
-Sounds &LinuxMachine::sounds() { return parts_->sounds; }
+Sounds &LinuxMachine::sounds()
+{
+    static LinuxSounds &sounds = *new LinuxSounds;
+    return sounds;
+}
 
 ScriptComponent &LinuxMachine::scripts() { return parts_->scripts; }
 

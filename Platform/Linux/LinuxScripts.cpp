@@ -200,11 +200,6 @@ LinuxScripts::~LinuxScripts()
             run->letGo();
 }
 
-bool LinuxScripts::isInstalled(const QString &program) const
-{
-    return program.startsWith('/') && isExecutableFile(program);
-}
-
 void LinuxScripts::run(const Script &script, std::function<void(const Outcome &)> finished)
 {
     auto *run = new Run(&runs_);

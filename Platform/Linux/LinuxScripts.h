@@ -16,7 +16,6 @@ public:
     explicit LinuxScripts(MainLoop &loop) : loop_(loop) {}
     ~LinuxScripts() override;
 
-    bool isInstalled(const QString &program) const override;
     void run(const Script &script, std::function<void(const Outcome &)> finished) override;
 
 private:

@@ -29,6 +29,7 @@ public:
     Opening opening(const QUrl &resource, const QString &application) const override;
     QStringList applicationsFor(const QUrl &) const override { return applications; }
     QString pathOfProgram(const QString &name) const override;
+    bool isInstalled(const QString &path) const override { return path.contains("/bin/"); }
     std::unique_ptr<RunningCommand> runCommand(const QStringList &command, double secondsAtMost,
                                                Finished finished) override;
 
@@ -38,7 +39,6 @@ public:
     }
     QStringList soundsIn(Place place) const override { return installedSounds.value(place); }
 
-    bool isInstalled(const QString &program) const override { return program.contains("/bin/"); }
     void run(const Script &script, std::function<void(const Outcome &)> finished) override;
 
 private:

@@ -3,6 +3,7 @@
 #include "Devices/Controls/HIDAdditions.h"
 #include "Devices/DeviceCoordinator.h"
 #include "Devices/DeviceProgramming.h"
+#include "Platform/Launcher.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
 #include "Programming/Page/ElementPage.h"
@@ -91,7 +92,7 @@ struct AppleScriptElement::Files {
     std::optional<QString> firstLine;
     bool isInterpreterInstalled = false;
 
-    Files(const QString &path, const QString &source, const ScriptComponent &scripts) : firstLine(source)
+    Files(const QString &path, const QString &source, const Launcher &launcher) : firstLine(source)
     {
         if (!path.isEmpty()) {
             QFile script(path);
@@ -100,7 +101,7 @@ struct AppleScriptElement::Files {
             firstLine = isOpen ? std::optional(QString::fromUtf8(script.readLine(4096))) : std::nullopt;
         }
         const QStringList interpreter = ScriptComponent::interpreterOf(firstLine.value_or(""));
-        isInterpreterInstalled = !interpreter.isEmpty() && scripts.isInstalled(interpreter.first());
+        isInterpreterInstalled = !interpreter.isEmpty() && launcher.isInstalled(interpreter.first());
     }
 };
 
@@ -109,8 +110,8 @@ void AppleScriptElement::prepareScript(
 {
     files_.add([=, this, path = isInternal_ ? QString() : path(),
                 source = isString(source_) ? source_.toString() : QString(),
-                &scripts = Machine::current().scripts()] {
-        return [=, this, files = Files(path, source, scripts)] { then(preparedScript(files)); };
+                &launcher = Machine::current().launcher()] {
+        return [=, this, files = Files(path, source, launcher)] { then(preparedScript(files)); };
     });
 }
 

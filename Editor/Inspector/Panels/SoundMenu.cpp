@@ -33,7 +33,7 @@ void take(const Folders &folders)
     post(Forms::ChoicesChanged);
 }
 
-Threads::Call search()
+Threads::Call search(const Sounds &sounds)
 {
     using enum Sounds::Place;
     constexpr struct {
@@ -42,7 +42,7 @@ Threads::Call search()
     } places[] = {{System, "System"}, {Network, "Network"}, {Shared, "Shared"}, {User, "User"}};
     Folders folders;
     for (const auto &[place, heading] : places)
-        if (const QStringList paths = Machine::current().sounds().soundsIn(place); !paths.isEmpty())
+        if (const QStringList paths = sounds.soundsIn(place); !paths.isEmpty())
             folders.emplace_back(heading, paths);
     return [folders] { take(folders); };
 }
@@ -52,7 +52,8 @@ Threads::Call search()
 std::vector<Choice> SoundMenu::choices(const Forms::Values &)
 {
     if (static bool hasSearched = false; !std::exchange(hasSearched, true))
-        Machine::current().threads().read("Sounds", search);
+        Machine::current().threads().read("Sounds",
+                                          [&sounds = Machine::current().sounds()] { return search(sounds); });
     std::vector<Choice> all{
         {BeepElement::noSoundURL, "None"}, {}, {BeepElement::systemSoundURL, "System Alert Sound"}};
     all.insert(all.end(), installed.begin(), installed.end());

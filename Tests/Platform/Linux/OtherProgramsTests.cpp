@@ -15,6 +15,7 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
+#include <future>
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -264,6 +265,26 @@ TEST_F(OtherProgramsTest, WaitsForNoItemAndOpensItWhenItAnswers)
     ::close(::open(qPrintable(slow), O_WRONLY)); // now it answers
     machine.mainLoop().run();
     EXPECT_EQ(called(), "xdg-open|" + slow + "|");
+}
+
+/// As a network share may do. What the reader then asks must not have gone with the machine.
+TEST_F(OtherProgramsTest, AFileMayAnswerAfterTheMachinesEnd)
+{
+    install("pw-play");
+    const QString late = folder.filePath("late");
+    ASSERT_EQ(::mkfifo(qPrintable(late), 0600), 0);
+    std::promise<QString> found;
+    {
+        LinuxMachine other;
+        other.threads().read("Late", [&, &launcher = other.launcher(), &sounds = other.sounds()] {
+            ::close(::open(qPrintable(late), O_RDONLY));
+            sounds.playing({});
+            found.set_value(launcher.pathOfProgram("pw-play"));
+            return Threads::Call();
+        });
+    }
+    ::close(::open(qPrintable(late), O_WRONLY));
+    EXPECT_EQ(found.get_future().get(), folder.filePath("bin/pw-play"));
 }
 
 TEST_F(OtherProgramsTest, ListsSoundsAndPlaysThemOrSaysOnceThatItCannot)
