@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <csignal>
 
 #include <dirent.h>
 #include <unistd.h>
@@ -72,11 +73,14 @@ bool readStatus(const QString &path, LinuxProcess &process)
     constexpr int parentField = 1;
     constexpr int groupField = 2;
     constexpr int startField = 19;
+    constexpr int ignoredField = 30;
     if (fields.size() <= startField)
         return false;
     process.parentProcessId = fields[parentField].toLongLong();
     process.group = fields[groupField].toLongLong();
     process.startTick = fields[startField].toLongLong();
+    process.ignoresKeys =
+        fields.value(ignoredField).toULongLong() & (1U << (SIGINT - 1) | 1U << (SIGQUIT - 1));
     return true;
 }
 

@@ -18,6 +18,7 @@ struct LinuxProcess {
     qint64 startTick = 0; ///< since the machine was started, as `nowInTicks`
     qint64 group = 0;     ///< which a script shares with all that it starts
     bool isShellScript = false;
+    bool ignoresKeys = false; ///< such as Ctrl+C, as what a shell has started with "&" does
 };
 
 qint64 nowInTicks();

@@ -128,8 +128,8 @@ bool hasWindow(qint64 processId)
 }
 
 /// Those with windows and what belongs to them: their helpers, and the program that has started them, unless
-/// that is a shell, which could go on to other commands, or calls such programs one after the other, as a
-/// macro does with xdotool. One that hangs may have a window.
+/// that is a shell, which could go on to other commands, or has been one, or calls such programs one after
+/// the other, as a macro does with xdotool. One that hangs may have a window.
 std::set<qint64> processesWithWindows(const std::map<qint64, LinuxProcess> &processes)
 {
     std::map<qint64, std::future<bool>> answers;
@@ -147,10 +147,11 @@ std::set<qint64> processesWithWindows(const std::map<qint64, LinuxProcess> &proc
             const auto parent = processes.find(process.parentProcessId);
             if (parent == processes.end())
                 continue;
+            const bool wasShell = process.ignoresKeys && !parent->second.ignoresKeys;
             if (found.contains(parent->first))
                 hasGrown |= found.insert(processId).second;
             else if (found.contains(processId) && process.startTick < latestStart &&
-                     !parent->second.executable.endsWith("sh"))
+                     !parent->second.executable.endsWith("sh") && !wasShell)
                 hasGrown |= found.insert(parent->first).second;
         }
     return found;

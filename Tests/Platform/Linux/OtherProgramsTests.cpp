@@ -154,8 +154,9 @@ TEST_F(OtherProgramsTest, AProgramWithAWindowOutlivesTheMachineAndCommandsWithou
                     "/usr/bin/seq 50000 && /usr/bin/seq 50000 >&2 && echo well >ended");
     write("unseen", "#!/bin/sh\necho $$ >unseen-id\nexec /usr/bin/yes");
     for (const QString commands :
-         {"echo $$ >unseen-id; WINDOW; ./unseen", "WINDOW & ./unseen", "./unseen | WINDOW",
-          "WINDOW 2>&1 | ./unseen", "/usr/bin/env WINDOW; :", "exec /usr/bin/env WINDOW"}) {
+         {"echo $$ >unseen-id; WINDOW; ./unseen", "WINDOW & ./unseen",
+          "WINDOW & /bin/sleep 1.1; exec ./unseen", "./unseen | WINDOW", "WINDOW 2>&1 | ./unseen",
+          "/usr/bin/env WINDOW; :", "exec /usr/bin/env WINDOW"}) {
         SCOPED_TRACE(qPrintable(commands));
         for (const char *name : {"is-open", "unseen-id", "close", "ended"})
             QFile::remove(folder.filePath(name));
