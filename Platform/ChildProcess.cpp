@@ -17,16 +17,29 @@ QStringList withoutWaiting(const QStringList &command)
     return QStringList{"/bin/sh", "-c", R"(exec "$0" "$@")"} + command;
 }
 
-bool startDetached(const QString &path, const QStringList &arguments)
+static bool startDetached(const QString &path, const QStringList &arguments, const QString &errors)
 {
     QProcess process;
     process.setProgram(path);
     process.setArguments(arguments);
-    // Our own log must not fill with what other programs have to say.
     process.setStandardInputFile(QProcess::nullDevice());
     process.setStandardOutputFile(QProcess::nullDevice());
-    process.setStandardErrorFile(QProcess::nullDevice());
+    process.setStandardErrorFile(errors);
     return process.startDetached();
+}
+
+bool startDetached(const QString &path, const QStringList &arguments)
+{
+    // Our own log must not fill with what other programs have to say.
+    return startDetached(path, arguments, QProcess::nullDevice());
+}
+
+bool startWithoutWaiting(const QStringList &command)
+{
+    // Only the shell has our log open, and says so when it could not become the program.
+    static const QString line = R"(trap 'echo "$(date "+%F %T %z") ${0##*/} could not be started" >&2' EXIT
+                                   exec "$0" "$@" 2>/dev/null)";
+    return startDetached("/bin/sh", QStringList{"-c", line} + command, {});
 }
 
 std::optional<ProcessResult> runProcess(const QString &path, const QStringList &arguments,

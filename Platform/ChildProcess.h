@@ -17,6 +17,8 @@ QStringList withoutWaiting(const QStringList &command);
 
 /// Starts the program and lets it go on by itself. Answers whether it started.
 bool startDetached(const QString &path, const QStringList &arguments);
+/// The same, without waiting. The log then tells when the program could not be started.
+bool startWithoutWaiting(const QStringList &command);
 
 struct ProcessResult {
     int exitCode;

@@ -29,9 +29,8 @@ Launcher::Opening starting(const QStringList &command)
     const QString program = QStandardPaths::findExecutable(name);
     if (program.isEmpty())
         return [name] { return logFailed("findExecutable", name); };
-    return [command = withoutWaiting(QStringList(program) + command.sliced(1))] {
-        return startDetached(command.first(), command.sliced(1)) ||
-               logFailed("startDetached", command.first());
+    return [command = QStringList(program) + command.sliced(1)] {
+        return startWithoutWaiting(command) || logFailed("startWithoutWaiting", command.first());
     };
 }
 

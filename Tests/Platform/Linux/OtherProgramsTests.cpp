@@ -242,6 +242,24 @@ TEST_F(OtherProgramsTest, OpensWithTheDefaultOrTheChosenApplication)
     EXPECT_EQ(open(QUrl::fromLocalFile(file + "gone")), "failed");
 }
 
+TEST_F(OtherProgramsTest, TheLogTellsOfAProgramThatCannotBeExecuted)
+{
+    const QString log = folder.filePath("log");
+    ASSERT_TRUE(sendLogTo(log, "start"));
+    const auto logged = [&] {
+        QFile file(log);
+        return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+    };
+    write("bin/noisy", "#!/bin/sh\necho noise >&2; echo 1 >" + folder.filePath("called"));
+    machine.launcher().opening(QUrl("web://host"), "noisy")();
+    EXPECT_EQ(called(), "1");
+    machine.launcher().opening(QUrl("web://host"), write("bin/outdated", "#!/nowhere/python2"))();
+    for (const QDeadlineTimer deadline(10'000); !logged().contains("outdated") && !deadline.hasExpired();)
+        QThread::msleep(5);
+    EXPECT_TRUE(logged().endsWith(" outdated could not be started\n"));
+    EXPECT_FALSE(logged().contains("noise"));
+}
+
 /// As one does on a disk that had stood still.
 TEST_F(OtherProgramsTest, WaitsForNoItemAndOpensItWhenItAnswers)
 {
