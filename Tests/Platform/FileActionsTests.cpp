@@ -43,6 +43,18 @@ protected:
     FileActions owner;
 };
 
+/// One key may open two addresses.
+TEST_F(FileActionsTest, OfSeveralOwnersComeInOrderUnlessOneTakesLong)
+{
+    FileActions other;
+    add(owner, "first");
+    add(other, "second");
+    machine.answer(1);
+    EXPECT_TRUE(done.isEmpty());
+    machine.answer(0);
+    EXPECT_EQ(done, QStringList({"first", "second"}));
+}
+
 TEST_F(FileActionsTest, KeepTheirOrderAndHoldUpNobodyElse)
 {
     FileActions other;
@@ -55,6 +67,7 @@ TEST_F(FileActionsTest, KeepTheirOrderAndHoldUpNobodyElse)
     EXPECT_TRUE(done.isEmpty());
     machine.answer(2);
     machine.answer(1);
+    machine.advance(0.1);
     EXPECT_EQ(done, QStringList("quick"));
     machine.advance(59);
     machine.answer(0);
@@ -96,8 +109,22 @@ TEST_F(FileActionsTest, WaitInALimitedNumber)
     EXPECT_EQ(log.messages().size(), 1);
     machine.answer(0);
     add(owners.back(), "last");
+    machine.advance(1);
     machine.answer(64);
     EXPECT_EQ(done, QStringList({"one", "last"}));
+}
+
+TEST_F(FileActionsTest, OfAFileThatHangsLeaveRoomForOthers)
+{
+    const LogCapture log;
+    for (int i = 0; i < 70; ++i)
+        add(owner, "slow");
+    FileActions other;
+    add(other, "quick");
+    machine.advance(1);
+    machine.answer(1);
+    EXPECT_EQ(done, QStringList("quick"));
+    EXPECT_EQ(log.messages().size(), 7);
 }
 
 } // namespace
