@@ -7,7 +7,8 @@ namespace Platform
 
 /// What one owner does with files that are not our own, one after the other. Such a file can take its time:
 /// its disk had stood still, or lies behind a network that hangs. Nobody waits for it, and its action follows
-/// as soon as it answers. One that has waited for a minute is dropped, as is one of too many.
+/// as soon as it answers. One that has waited for a minute is dropped, as is one of too many. Those of
+/// several owners come in their order too, unless a file needs more than a moment.
 ///
 /// When the owner goes, its actions go with it.
 class FileActions

@@ -7,8 +7,8 @@
 namespace Platform
 {
 
-/// Plays sounds, without waiting for their end. What can't be played leaves a line in the log. It outlives the
-/// machine, as a launcher does.
+/// Plays sounds, without waiting for their end. What can't be played leaves a line in the log. It outlives
+/// the machine, as a launcher does.
 class Sounds
 {
 public:
