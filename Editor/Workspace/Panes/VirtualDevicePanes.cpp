@@ -75,8 +75,9 @@ private:
              .kind = TextField::Line,
              .toolTip = "The name of the virtual device",
              .write =
-                 [device = device_](const QVariant &name, const Values &) {
-                     return Values{{"Name", name.toString().trimmed().isEmpty() ? device->name() : name}};
+                 [device = device_](const QVariant &text, const Values &) {
+                     const QString name = text.toString().trimmed();
+                     return Values{{"Name", name.isEmpty() ? device->name() : name}};
                  }},
             {"Serial Number", nullptr,
              Remark{[device = device_](const Values &) { return device->serialNumber(); }}},

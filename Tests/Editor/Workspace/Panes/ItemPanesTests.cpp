@@ -197,7 +197,7 @@ TEST_F(ItemPanes, EditsOfAVirtualDeviceWaitForUpdateAndAreOneStep)
     post(EditorDelegateAboutToSave);
     EXPECT_FALSE(setting("HasSlider").toBool());
     EXPECT_EQ(named<QLineEdit>(pane(), "Name").text(), "V");
-    type("Name", "Left");
+    type("Name", " Left ");
     show(other);
     EXPECT_EQ(device->name(), "Left");
 
