@@ -49,9 +49,10 @@ ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, isTiled() ? Qt
 ToolWindow::~ToolWindow() { std::erase(fromBackToFront, this); }
 
 /// What is rolled up stays: its title bar would not go, and get the keyboard when the window is shown again.
+/// On another workspace it looks like all others there, and they come back by themselves.
 void ToolWindow::goAway()
 {
-    if (hasPainted_ && isRolledUp(*this))
+    if (hasPainted_ && !testAttribute(Qt::WA_Mapped) && !isMinimized())
         return;
     placeWhileHidden_ = pos();
     hide();
@@ -69,8 +70,20 @@ void ToolWindow::comeBack()
     show();
 }
 
+/// Window managers open only a new native window for sure.
+void ToolWindow::unroll()
+{
+    if (!hasPainted_ || !isRolledUp(*this))
+        return;
+    placeWhileHidden_ = pos();
+    hide();
+    windowHandle()->destroy();
+    comeBack();
+}
+
 void ToolWindow::uncover()
 {
+    unroll();
     const auto isAbove = [this](const QWidget *other) {
         if (other == this || other == parentWidget() || !other->isVisible() ||
             !other->frameGeometry().intersects(frameGeometry()))

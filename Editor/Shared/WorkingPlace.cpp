@@ -1,6 +1,7 @@
 #include "Editor/Shared/WorkingPlace.h"
 
 #include "Editor/Shared/EditorNotifications.h"
+#include "Editor/Shared/ToolWindows.h"
 #include "Kit/WindowAdditions.h"
 #include "Platform/Machine.h"
 
@@ -59,6 +60,8 @@ QWidget *WorkingPlace::widget()
 
 void WorkingPlace::moveTo(QWidget &window)
 {
+    if (auto *toolWindow = dynamic_cast<ToolWindow *>(&window))
+        toolWindow->unroll();
     shared().take(&window);
     window.show();
     window.raise();
