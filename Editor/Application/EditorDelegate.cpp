@@ -288,12 +288,15 @@ void EditorDelegate::followDesktop()
 }
 
 /// While a window manager moves a window, or lets the user choose one, it holds the keyboard, and Qt calls
-/// the editor inactive. Where no window manager tells who is in front, Qt is right.
+/// the editor inactive. Where no window manager tells who is in front, Qt is right. At the start nobody has
+/// told yet.
 void EditorDelegate::followFront()
 {
-    const Application &front = Machine::current().applications().front();
-    const bool isActive = QGuiApplication::applicationState() == Qt::ApplicationActive ||
-                          (front && front->processId == QCoreApplication::applicationPid());
+    const RunningApplications &applications = Machine::current().applications();
+    const Application &front = applications.front();
+    const bool maybeStillIs = front ? front->processId == QCoreApplication::applicationPid()
+                                    : isActive_ && applications.isCatchingUp();
+    const bool isActive = QGuiApplication::applicationState() == Qt::ApplicationActive || maybeStillIs;
     if (std::exchange(isActive_, isActive) != isActive)
         post(isActive ? CorvaneDidBecomeActiveNotification : CorvaneWillResignActiveNotification, this);
 }

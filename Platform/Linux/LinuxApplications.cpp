@@ -216,6 +216,7 @@ void LinuxApplications::Watcher::readWindows()
 
 void LinuxApplications::Watcher::read(qint64 lastTick)
 {
+    programs_.readEntriesAgainWhenChanged(); // first, since windows may come meanwhile
     const std::vector<X11Windows::Window> windows = windows_.all();
     for (const X11Windows::Window &window : windows) {
         shown_.try_emplace(window);
@@ -224,7 +225,6 @@ void LinuxApplications::Watcher::read(qint64 lastTick)
         ends_[window.processId] = watchProcessEnd(window.processId, &nextLook_, [this] { read(); });
         processes_.forget(window.processId); // a script may have handed it over to another
     }
-    programs_.readEntriesAgainWhenChanged();
     std::vector<LinuxProcess> processes = processes_.read(programs_.scripts());
     const auto hasEnded = [&](qint64 processId) {
         return !std::ranges::binary_search(processes, processId, {}, &LinuxProcess::processId) &&

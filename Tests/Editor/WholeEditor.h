@@ -185,18 +185,23 @@ protected:
         XGetInputFocus(display_, &focus, &revertsTo);
         return focus == window.id;
     }
-    void askWindowManager(const char *request, const Shown &window) const
+    static constexpr long byUser = 2;
+    void askWindowManager(const char *request, const Shown &window, long value = byUser) const
     {
-        constexpr long byUser = 2;
         XEvent event{};
         event.xclient.type = ClientMessage;
         event.xclient.window = window.id;
         event.xclient.message_type = atom(request);
         event.xclient.format = 32;
-        event.xclient.data.l[0] = byUser;
+        event.xclient.data.l[0] = value;
         XSendEvent(display_, DefaultRootWindow(display_), False,
                    SubstructureNotifyMask | SubstructureRedirectMask, &event);
         XSync(display_, False);
+    }
+
+    void showWorkspace(long number) const
+    {
+        askWindowManager("_NET_CURRENT_DESKTOP", {DefaultRootWindow(display_), {}}, number);
     }
 
     /// As a click in the desktop's list of windows does.

@@ -1,5 +1,9 @@
 #include "Programming/Notes/ElementNote.h"
 
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include "Editor/WholeEditor.h"
 
 /// With it on the page, Backspace would delete the block.
@@ -130,6 +134,61 @@ TEST_F(WholeEditorFocus, TheHandMovesResizesAndRollsUpWindowsAndNoneVanishesMean
     AWAIT(isPaletteShown());
     ASSERT_TRUE(getsNewPage(3));
     EXPECT_TRUE(getsNewPage(4)) << "the rolled-up inspector has the keyboard";
+}
+
+TEST_F(WholeEditorFocus, WhatIsRolledUpStaysSoUntilItIsCalled)
+{
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    const Shown mainWindow = shown().front();
+    const bool isXfwm4 = qEnvironmentVariable("WINDOW_MANAGER") == "xfwm4";
+    for (const KeySym key : {XK_i, XK_1}) {
+        if (key == XK_1 && !isXfwm4) // others don't tell which windows are rolled up
+            break;
+        SCOPED_TRACE(key == XK_i ? "inspector" : "palette");
+        press({XK_Control_L, key});
+        const QRect frame = latestOf(2).frame;
+        AWAIT(staysInDrag(frame));
+        focus(mainWindow);
+        const QRect lowerPart = shown().back().frame.adjusted(5, frame.height() / 2, -5, -5);
+        const QImage open = picture(lowerPart);
+        const auto isOpen = [&] { return picture(lowerPart) == open; };
+        click(titleBar(shown().back().frame), Button4);
+        AWAIT(!isOpen());
+        for (int i = 0; i < 2; ++i) {
+            showWorkspace(1);
+            AWAIT(shown().empty());
+            QThread::msleep(500); // until nobody is in front
+            showWorkspace(0);
+            AWAIT(hasKeyboard(mainWindow));
+        }
+        QThread::msleep(500); // for what comes back late
+        EXPECT_FALSE(isOpen());
+        press({XK_Control_L, key});
+        AWAIT(isOpen());
+        AWAIT(hasKeyboard(key == XK_i ? shown().back() : mainWindow));
+        focus(shown().back());
+        press({XK_Control_L, XK_w});
+        AWAIT(shown().size() == 1);
+    }
+}
+
+/// A program on a network share that hangs keeps the editor from hearing of any other.
+TEST_F(WholeEditorFocus, NothingHidesWhileItIsUnknownWhoIsInFront)
+{
+    const QString folder = Folders::home() + "/.local/share/applications";
+    const QByteArray program = Folders::home().toUtf8() + "/program";
+    ASSERT_TRUE(QDir().mkpath(folder));
+    ASSERT_EQ(::mkfifo(program.constData(), 0700), 0); // whoever opens it waits
+    QFile entry(folder + "/program.desktop");
+    ASSERT_TRUE(entry.open(QFile::WriteOnly));
+    entry.write("[Desktop Entry]\nType=Application\nName=Program\nExec=" + program);
+    entry.close();
+    ASSERT_NO_FATAL_FAILURE(startEditor());
+    press({XK_Control_L, XK_i});
+    EXPECT_TRUE(staysInDrag(latestOf(2).frame));
+    focusOtherProgram();
+    ::close(::open(program.constData(), O_WRONLY));
+    AWAIT(shown().size() == 1);
 }
 
 TEST_F(WholeEditorFocus, AboutCanBeMovedAndClosesWhenAnotherWindowGetsTheKeyboard)
