@@ -73,7 +73,7 @@ void ToolWindow::comeBack()
 /// Window managers open only a new native window for sure.
 void ToolWindow::unroll()
 {
-    if (!hasPainted_ || !isRolledUp(*this))
+    if (!hasPainted_ || !isRolledUp(*this) || !canComeBack())
         return;
     placeWhileHidden_ = pos();
     hide();
