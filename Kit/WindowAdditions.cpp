@@ -11,6 +11,9 @@
 /// Nobody knows the frame before the window manager has made it, so this is what the lowest ones take.
 static constexpr int titleBar = 24;
 
+/// What `QWidget::saveGeometry` begins with. Then come the frame and what is within it.
+static constexpr int sizeOfVersion = sizeof(quint32) + 2 * sizeof(quint16);
+
 static QRect fittedToScreens(const QRect &frame)
 {
     QList<QRect> rooms;
@@ -67,9 +70,9 @@ bool restoreWindow(QWidget &window, const QByteArray &saved)
         return false;
     if (window.isMaximized() || window.isFullScreen())
         return true;
-    // Qt has made room for a frame that it guesses. Behind their version the data begins with the true one.
+    // Qt has made room for a frame that it guesses. The data has the true one.
     QDataStream stream(saved);
-    stream.skipRawData(sizeof(quint32) + 2 * sizeof(quint16));
+    stream.skipRawData(sizeOfVersion);
     QRect frame, content;
     stream >> frame >> content;
     if (frame == content) // it had none, or was never shown
@@ -78,6 +81,15 @@ bool restoreWindow(QWidget &window, const QByteArray &saved)
     window.setGeometry({content.topLeft() + fitted.topLeft() - frame.topLeft(),
                         content.size() + fitted.size() - frame.size()});
     return true;
+}
+
+QByteArray savedWithPlaceBefore(const QWidget &window, const QRect &placeBefore)
+{
+    QByteArray saved = window.saveGeometry();
+    QDataStream stream(&saved, QIODevice::ReadWrite);
+    stream.skipRawData(sizeOfVersion + 4 * sizeof(qint32));
+    stream << placeBefore;
+    return saved;
 }
 
 void keepFromSession(QWidget &window) { window.setWindowRole(QUuid::createUuid().toString(QUuid::Id128)); }

@@ -19,6 +19,8 @@ QRect fittedToScreens(const QRect &frame, const QList<QRect> &screens);
 void placeWindow(QWidget &window, const QRect &place);
 /// Takes the place that `QWidget::saveGeometry` has kept. Answers false where there is none for this screen.
 bool restoreWindow(QWidget &window, const QByteArray &saved);
+/// What `QWidget::saveGeometry` keeps of a maximized window, with the place that it had before.
+QByteArray savedWithPlaceBefore(const QWidget &window, const QRect &placeBefore);
 
 /// For a window that keeps its place itself. At a login a window manager puts back what it takes for the
 /// windows of the last session; those of one program look alike to it, and it mixes them up.

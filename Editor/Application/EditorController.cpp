@@ -230,7 +230,25 @@ void EditorController::doOpenWindow()
     activateWindow();
 }
 
-void EditorController::storeWindowState() const { UserDefaults::setValue(frameKey, saveGeometry()); }
+void EditorController::storeWindowState() const
+{
+    const bool hasPlaceBefore = (isMaximized() || isFullScreen()) && placeBeforeMaximized_;
+    UserDefaults::setValue(frameKey, hasPlaceBefore ? savedWithPlaceBefore(*this, *placeBeforeMaximized_)
+                                                    : saveGeometry());
+}
+
+/// A window manager that maximizes the window may say so only after it has changed the size, which Qt then
+/// takes for the one to go back to.
+bool EditorController::event(QEvent *event)
+{
+    constexpr double secondsToSaySo = 0.5;
+    if (event->type() == QEvent::Move || event->type() == QEvent::Resize)
+        placeTimer_.startOnce(now() + secondsToSaySo, [this] {
+            if (!isMaximized() && !isFullScreen())
+                placeBeforeMaximized_ = geometry();
+        });
+    return QMainWindow::event(event);
+}
 
 void EditorController::closeEvent(QCloseEvent *event)
 {

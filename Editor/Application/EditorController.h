@@ -6,6 +6,8 @@
 #include <QMainWindow>
 #include <QSocketNotifier>
 
+#include <optional>
+
 class HelperController;
 class QMessageBox;
 class VXStatusBar;
@@ -29,6 +31,7 @@ public:
     bool hasPendingEdits() const;
 
 protected:
+    bool event(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
 
 private:
@@ -44,6 +47,8 @@ private:
     const HelperController &helper_;
     bool isMasterEnabled_; ///< as last announced: the programming also rests while the machine sleeps
     bool isHelperChanging_ = false; ///< a start or stop was asked for and has not been seen yet
+    std::optional<QRect> placeBeforeMaximized_;
+    Platform::Timer placeTimer_;
     Platform::Timer helperDeadline_;
     std::unique_ptr<QSocketNotifier> helperEnd_;
     WorkspaceView *workspace_;

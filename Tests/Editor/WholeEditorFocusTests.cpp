@@ -191,6 +191,32 @@ TEST_F(WholeEditorFocus, NothingHidesWhileItIsUnknownWhoIsInFront)
     AWAIT(shown().size() == 1);
 }
 
+TEST_F(WholeEditorFocus, AWindowThatIsNoLongerMaximizedHasItsOldSizeAlsoAfterAnotherStart)
+{
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    const auto frame = [this] { return shown().front().frame; };
+    const QRect atFirst = frame();
+    drag(titleBar(atFirst), titleBar(atFirst) + QPoint(30, 20));
+    const QRect before = atFirst.translated(30, 20);
+    AWAIT(frame() == before);
+    QThread::msleep(1000); // a user rests, too
+    const auto toggle = [&] {
+        click(titleBar(frame()));
+        click(titleBar(frame()));
+    };
+    toggle();
+    AWAIT(frame().width() > before.width());
+    const QRect maximized = frame();
+    for (int start = 0; start < 2; ++start) {
+        press({XK_Control_L, XK_q});
+        ASSERT_TRUE(editor->endsWell());
+        ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+        AWAIT(frame() == maximized);
+    }
+    toggle();
+    AWAIT(frame() == before);
+}
+
 TEST_F(WholeEditorFocus, AboutCanBeMovedAndClosesWhenAnotherWindowGetsTheKeyboard)
 {
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
