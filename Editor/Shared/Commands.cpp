@@ -207,7 +207,8 @@ std::optional<CommandHandler> find(Command command, QWidget *from)
         if (auto handler = handlerOf(command, widget))
             return handler;
         QWidget *parent = widget->parentWidget();
-        QWidget *focus = !from && parent && widget->isWindow() ? parent->window()->focusWidget() : nullptr;
+        QWidget *focus =
+            !from && parent && widget->isWindow() ? WorkingPlace::focusIn(*parent->window()) : nullptr;
         widget = focus && focus->window() == parent->window() ? focus : parent;
     }
     return handlerOf(command, nullptr);

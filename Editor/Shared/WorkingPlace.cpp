@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QEvent>
+#include <QMainWindow>
 #include <QMenu>
 #include <QMenuBar>
 #include <QWindow>
@@ -31,9 +32,13 @@ WorkingPlace::WorkingPlace() : QObject(qApp)
 {
     qApp->installEventFilter(this);
     connect(qApp, &QGuiApplication::focusWindowChanged, this, &WorkingPlace::followKeyboard);
-    connect(qApp, &QApplication::focusChanged, this, [this](QWidget *old, QWidget *now) {
-        if (qobject_cast<QMenuBar *>(now))
-            beforeMenuBar_ = old;
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
+        const auto *menuBar = qobject_cast<QMenuBar *>(now);
+        if (!menuBar && now && qobject_cast<QMainWindow *>(now->window()))
+            beforeMenuBar_ = now;
+        // It would keep the focus where the keyboard had gone to another window before it gave that back.
+        else if (menuBar && !menuBar->activeAction() && beforeMenuBar_)
+            beforeMenuBar_->setFocus();
     });
     observations_.observe(CorvaneDidBecomeActiveNotification, [this](const Platform::Notification &) {
         isOurTurn_ = true;
@@ -52,10 +57,14 @@ QWidget *WorkingPlace::widget()
     QWidget *window = shared().window();
     if (!window)
         window = QApplication::activeWindow();
-    QWidget *focus = window ? window->focusWidget() : nullptr;
-    if (qobject_cast<QMenuBar *>(focus))
-        focus = shared().beforeMenuBar_;
+    QWidget *focus = window ? focusIn(*window) : nullptr;
     return focus ? focus : window;
+}
+
+QWidget *WorkingPlace::focusIn(const QWidget &window)
+{
+    QWidget *focus = window.focusWidget();
+    return qobject_cast<QMenuBar *>(focus) ? shared().beforeMenuBar_.data() : focus;
 }
 
 void WorkingPlace::moveTo(QWidget &window)

@@ -20,6 +20,8 @@ class WorkingPlace : public QObject
 public:
     /// What the commands of the menu bar are for.
     static QWidget *widget();
+    /// The widget that has the window's focus, or had it before the menu bar.
+    static QWidget *focusIn(const QWidget &window);
     /// Shows the window in front, and gives it the keyboard.
     static void moveTo(QWidget &window);
 
@@ -38,7 +40,7 @@ private:
 
     std::vector<QPointer<QWidget>> windows_;  ///< the one that the user worked in last comes first
     std::optional<Platform::Moment> arrival_; ///< of the keyboard in that one
-    QPointer<QWidget> beforeMenuBar_;         ///< had the keyboard before that
+    QPointer<QWidget> beforeMenuBar_;         ///< had the main window's focus last, but for that
     bool isOurTurn_ = false;                  ///< the window manager can only guess who comes next
     std::optional<QPoint> pointer_;           ///< where it was when the editor came back to the front
     Platform::Timer return_;

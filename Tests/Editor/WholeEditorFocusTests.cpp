@@ -85,6 +85,41 @@ TEST_F(WholeEditorFocus, TheKeyboardIsBackInTheInspectorAfterWhateverTookIt)
     }
 }
 
+/// The menu bar would keep the focus in the main window.
+TEST_F(WholeEditorFocus, AMenuThatWasClosedAgainTakesNothingFromThePage)
+{
+    storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"");
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    press({XK_Home});
+    AWAIT(outputOfDeviceBlock());
+    click(*outputOfDeviceBlock() - QPoint(50, 12));
+    press({XK_Control_L, XK_i});
+    const Shown inspector = latestOf(2), mainWindow = shown().front();
+    const auto openFileMenu = [&] {
+        click(mainWindow.frame.topLeft() + QPoint(15, 10));
+        AWAIT(shown(true).size() == 1);
+    };
+    const auto rest = [] { QThread::msleep(500); }; // as users do, and the keyboard may still move
+    const auto closeMenuInInspector = [&] {
+        focus(inspector);
+        rest();
+        openFileMenu();
+        press({XK_Escape});
+        AWAIT(shown(true).empty() && hasKeyboard(inspector));
+        rest();
+    };
+    ASSERT_NO_FATAL_FAILURE(closeMenuInInspector());
+    click(titleBar(mainWindow.frame));
+    AWAIT(hasKeyboard(mainWindow));
+    press({XK_Delete});
+    AWAIT((press({XK_Control_L, XK_s}), storedPages().front()->elements().empty()));
+
+    ASSERT_NO_FATAL_FAILURE(closeMenuInInspector());
+    openFileMenu();
+    choose({1}); // New Page
+    AWAIT((press({XK_Control_L, XK_s}), storedPages().size() == 2));
+}
+
 TEST_F(WholeEditorFocus, TheHandMovesResizesAndRollsUpWindowsAndNoneVanishesMeanwhile)
 {
     storeProgramming("page Keys");
