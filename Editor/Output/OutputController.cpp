@@ -5,6 +5,7 @@
 #include "Editor/Capture/KeyCapture.h"
 #include "Editor/Shared/SingleWindow.h"
 #include "Editor/Shared/ToolWindows.h"
+#include "Editor/Workspace/Panes/ControlTable.h"
 #include "Kit/Deferred.h"
 #include "Kit/Layout.h"
 #include "Kit/TextArea.h"
@@ -25,6 +26,15 @@ namespace
 OutputController *theController = nullptr;
 
 bool isEditorInFront() { return QApplication::applicationState() == Qt::ApplicationActive; }
+
+/// A key is then pressed to find its row, and its name may be typed next.
+bool isTableFollowing()
+{
+    const QWidget *widget = QApplication::focusWidget();
+    while (widget && !dynamic_cast<const ControlTable *>(widget))
+        widget = widget->parentWidget();
+    return widget && static_cast<const ControlTable *>(widget)->isFollowing();
+}
 
 bool wasPressedByBlock(quint32 scanCode, const QInputEvent &event)
 {
@@ -133,8 +143,9 @@ OutputController *OutputController::sharedController() { return theController; }
 
 void OutputController::prepareForInput()
 {
-    const bool isUserBusy = isUserTyping() || KeyCapture::isAnyRunning() || QApplication::mouseButtons() ||
-                            QApplication::activePopupWidget() || QApplication::activeModalWidget();
+    const bool isUserBusy = isUserTyping() || isTableFollowing() || KeyCapture::isAnyRunning() ||
+                            QApplication::mouseButtons() || QApplication::activePopupWidget() ||
+                            QApplication::activeModalWidget();
     if (isEditorInFront() && !isUserBusy && !hasKeyboard())
         window_.present();
 }

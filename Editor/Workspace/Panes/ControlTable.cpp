@@ -48,6 +48,8 @@ void ControlTable::setRows(std::vector<CellList::Row> rows, ElementTypes control
         stopFollowing();
 }
 
+bool ControlTable::isFollowing() const { return follows_->isChecked(); }
+
 void ControlTable::stopFollowing() { follows_->setChecked(false); }
 
 bool ControlTable::eventFilter(QObject *, QEvent *event)
@@ -58,7 +60,7 @@ bool ControlTable::eventFilter(QObject *, QEvent *event)
             reason != Qt::MenuBarFocusReason)
             stopFollowing();
     }
-    if (event->type() != QEvent::KeyPress || !follows_->isChecked())
+    if (event->type() != QEvent::KeyPress || !isFollowing())
         return false;
     // There must be a way out without a mouse.
     const int key = static_cast<QKeyEvent *>(event)->key();
@@ -82,7 +84,7 @@ void ControlTable::stopEvents()
 void ControlTable::rebuildEventValues()
 {
     stopEvents();
-    if (!follows_->isChecked())
+    if (!isFollowing())
         return;
     for (const auto &source : SourceController::sharedSourceController().allSources()) {
         if (!source->coordinator() || !source->coordinator()->isAvailable() || !isShownDevice_(*source))

@@ -20,6 +20,7 @@ public:
     CellList &list() const { return *list_; }
     /// With a control for each row, or with none.
     void setRows(std::vector<CellList::Row> rows, ElementTypes controls);
+    bool isFollowing() const;
     void stopFollowing();
 
 private:

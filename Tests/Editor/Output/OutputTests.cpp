@@ -2,11 +2,13 @@
 
 #include "Basics/CorvanePrefs.h"
 #include "Editor/Capture/KeyCapture.h"
+#include "Editor/Workspace/Panes/ControlTable.h"
 #include "Platform/Linux/LinuxKeyCodes.h"
 #include "Support/Programming.h"
 #include "Support/TestMachine.h"
 #include "Support/Windows.h"
 
+#include <QCheckBox>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QTest>
@@ -99,6 +101,15 @@ TEST_F(OutputWindowTest, ComesForABlockThatTypesButNotForAModifierOrWhileTheUser
     programming.send("b", 1);
     capture.stop();
     EXPECT_FALSE(isShown());
+
+    ControlTable table("Controls", {{}}, [](const HIDActivitySource &) { return true; });
+    table.setParent(&mainWindow);
+    table.show();
+    findNamed<QCheckBox>(table, "Select the Control Being Used")->setChecked(true);
+    programming.send("b", 0);
+    programming.send("b", 1);
+    EXPECT_FALSE(isShown()) << "what is typed next is the control's name";
+    table.stopFollowing();
 
     programming.send("b", 0);
     EXPECT_TRUE(isShown());
