@@ -204,15 +204,17 @@ bool KnownDevicesController::canEditDeviceType(const DeviceType &type) const
 void KnownDevicesController::importDeviceTypes(const DeviceTypeVersions &types, bool explicitly)
 {
     for (const auto &type : types) {
-        if (explicitly)
-            explicitDeviceTypes_.insert(keyStringForDevice(*type, true));
+        const bool isNew = explicitly && explicitDeviceTypes_.insert(keyStringForDevice(*type, true)).second;
         put(type, importedDeviceTypes_);
         if (const auto known = deviceTypeForDevice(*type, true, false)) {
             const auto changed = known->copy();
             changed->takeNames(*type, explicitly);
             if (!deviceTypeForDevice(*type, masterDeviceTypes_, true)) // no such device was here
                 changed->addWhatIsMissing(*type);
-            useDeviceType(changed);
+            // The palette's live controls are those of the very type.
+            const bool isInUse = deviceTypeForDevice(*type, deviceTypes_, true) == known;
+            if (isNew || !isInUse || changed->dictRepresentation() != known->dictRepresentation())
+                useDeviceType(changed);
         } else if (!deviceTypeForDevice(*type, false, false)) {
             useDeviceType(type);
         }

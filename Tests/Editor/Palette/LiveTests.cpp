@@ -1,5 +1,6 @@
 #include "Editor/TwoPads.h"
 
+#include "Devices/Types/KnownDevicesController.h"
 #include "Editor/Forms/FormTrial.h"
 #include "Editor/Palette/PaletteList.h"
 #include "Editor/Palette/PaletteRows.h"
@@ -112,6 +113,15 @@ TEST_F(Live, APauseKeepsTheOrderAndComingBackBringsAllUpToDate)
     PaletteWindowController next(nullptr);
     next.restoreWindowState(window.stateToRestore());
     EXPECT_TRUE(named<PaletteList>(next, "Live Events").isVisibleTo(&next));
+}
+
+TEST_F(Live, AnImportThatNamesNothingAnewLeavesTheRows)
+{
+    tap(firstPad, 1);
+    KnownDevicesController &known = KnownDevicesController::sharedController();
+    const auto type = known.deviceTypeForDevice(*first->device());
+    known.importDeviceTypes({type->copy()}, false);
+    EXPECT_EQ(rows(), "*1:1");
 }
 
 TEST_F(Live, RowsGoWithADeviceThatIsNoLongerWatched)
