@@ -159,12 +159,11 @@ public:
         new VXPathDropView(
             field_, [this](const QStringList &paths) { takeScript(controller_, paths.first()); }, isScript);
         connect(field_, &QPlainTextEdit::textChanged, this, [this] {
-            // Or there would seem to be nothing to save.
-            if (const auto undoManager = CorvaneUndoManager::currentUndoManager();
-                isDirty() && !undoManager->dirty())
-                undoManager->setDirty();
+            isDirty() ? markProgramming() : unmarkProgramming();
             showState();
         });
+        observations_.observe(CorvaneUndoManagerEditedChanged,
+                              [this](const Notification &) { stepsWhenMarked_.reset(); });
         observations_.observe(Look::Changed, [this](const Notification &) { showState(); });
     }
 
@@ -215,11 +214,29 @@ public:
         field_->document()->clearUndoRedoStacks();
         if (!isDirty())
             return;
+        unmarkProgramming(); // Undo then does, too
         write(stored_ = shown_ = field_->toPlainText());
     }
 
 private:
     bool isDirty() const { return field_->toPlainText() != shown_; }
+
+    /// Or there would seem to be nothing to save.
+    void markProgramming()
+    {
+        const auto undoManager = CorvaneUndoManager::currentUndoManager();
+        if (undoManager->dirty())
+            return;
+        undoManager->setDirty();
+        stepsWhenMarked_ = undoManager->stepCount();
+    }
+    /// Unless something else was edited meanwhile.
+    void unmarkProgramming()
+    {
+        const auto undoManager = CorvaneUndoManager::currentUndoManager();
+        if (stepsWhenMarked_ == undoManager->stepCount())
+            undoManager->setClean();
+    }
 
     void showState()
     {
@@ -241,6 +258,7 @@ private:
         localized("Update the script's status after changing its contents"));
     QString stored_;
     QString shown_; ///< the same as the field gives it back, which has one kind of line end
+    std::optional<size_t> stepsWhenMarked_; ///< while only what is typed here makes the programming unsaved
     Observations observations_;
 };
 

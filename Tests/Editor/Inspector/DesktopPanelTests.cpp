@@ -358,6 +358,35 @@ TEST_F(DesktopPanels, UndoTakesBackTheLastTypingOfAScriptAndNotAllOfIt)
     EXPECT_FALSE(field.document()->isUndoAvailable()) << "from now on it is the programming's to undo";
 }
 
+TEST_F(DesktopPanels, AScriptWhoseTypingWasTakenBackLeavesNothingToSave)
+{
+    const Item script = make("AppleScriptElement", {{"Source", "#!/bin/sh"}});
+    select({script});
+    settle();
+    undoManager->setClean();
+    auto &field = control<QPlainTextEdit>("Script Source");
+    const auto typeAndTakeBack = [&] {
+        QTest::keyClicks(&field, "x");
+        EXPECT_TRUE(undoManager->dirty());
+        QTest::keyClick(&field, Qt::Key_Backspace);
+    };
+    typeAndTakeBack();
+    EXPECT_FALSE(undoManager->dirty());
+
+    QTest::keyClicks(&field, "x");
+    click("Update Status");
+    settle();
+    EXPECT_TRUE(undoManager->dirty());
+    undoAndShow();
+    EXPECT_FALSE(undoManager->dirty());
+
+    QTest::keyClicks(&field, "x");
+    script->doChange("ScriptTitle", "another edit");
+    settle();
+    QTest::keyClick(&field, Qt::Key_Backspace);
+    EXPECT_TRUE(undoManager->dirty());
+}
+
 TEST_F(DesktopPanels, TheStatusTellsOfScriptsThatCannotRun)
 {
     const Item script = make("BooleanAppleScriptElement");
