@@ -117,9 +117,9 @@ public:
     {
         setWindowTitle(localized("Output"));
         Layout::fill(*this, text);
-        // At first in the corner where it hides least of a page.
+        // At first over the foot of the outline, where it hides no page and none of the forms in its place.
         constexpr int roomForFrameAndStatus = 60;
-        constexpr QSize size(360, 100);
+        constexpr QSize size(212, 100);
         placeWindow(
             *this,
             {mainWindow->geometry().bottomLeft() - QPoint(0, size.height() + roomForFrameAndStatus), size});
