@@ -19,7 +19,7 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool updateOutputValue(bool actionsEnabled, bool) override
+    bool updateOutputValue(bool actionsEnabled) override
     {
         setOutput(isOn, actionsEnabled, size_t(ConnectionType::Binary));
         return setOutput(isOn ? 201 : 100, actionsEnabled, size_t(ConnectionType::Integer));
@@ -122,13 +122,13 @@ public:
         const auto root = std::make_shared<RootGroup>();
         root->buildPages({QVariantMap{{"Type", "Page"}, {"Elements", elements_}, {"Connections", wires_}}});
         root->enable();
-        root->pageController()->updatePagesWithActionsEnabled(true);
+        root->pageController()->updatePages();
         const auto blocks = as<ElementPage>(root->children().front())->elements();
         auto &controls = static_cast<ControlsElement &>(*blocks.front());
         const auto change = [&] {
             controls.isOn = !controls.isOn;
-            controls.requestPageUpdates(1, false);
-            root->pageController()->updatePagesWithActionsEnabled(true);
+            controls.requestPageUpdates();
+            root->pageController()->updatePages();
             return blocks.back()->output().value();
         };
         change(); // the first works out the order of evaluation

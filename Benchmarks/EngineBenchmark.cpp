@@ -24,7 +24,7 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool updateOutputValue(bool actionsEnabled, bool) override { return setOutput(value, actionsEnabled); }
+    bool updateOutputValue(bool actionsEnabled) override { return setOutput(value, actionsEnabled); }
     qint32 value = 0;
 };
 const ElementClass ControlElement::classObject{"ControlElement",
@@ -59,7 +59,7 @@ std::shared_ptr<RootGroup> rootGroupWith(const QVariantList &pages)
     const auto root = std::make_shared<RootGroup>();
     root->buildPages(pages);
     root->enable();
-    root->pageController()->updatePagesWithActionsEnabled(true);
+    root->pageController()->updatePages();
     return root;
 }
 
@@ -73,8 +73,8 @@ void changeThroughChain(benchmark::State &state)
     auto &control = static_cast<ControlElement &>(*page->elements().front());
     for (auto _ : state) {
         control.value ^= 1;
-        control.requestPageUpdates(1, false);
-        root->pageController()->updatePagesWithActionsEnabled(true);
+        control.requestPageUpdates();
+        root->pageController()->updatePages();
     }
     const auto last = page->elements()[chainLength];
     if (last->connections().outputAtIndex(0)->value() != (control.value ^ (chainLength & 1)))
@@ -104,8 +104,8 @@ void changeThatEndsAtOnce(benchmark::State &state, int length, const char *first
     auto &control = static_cast<ControlElement &>(*blocks.front());
     for (auto _ : state) {
         control.value ^= 1;
-        control.requestPageUpdates(1, false);
-        root->pageController()->updatePagesWithActionsEnabled(true);
+        control.requestPageUpdates();
+        root->pageController()->updatePages();
     }
 }
 BENCHMARK_CAPTURE(changeThatEndsAtOnce, oneBlock, 1, "NOT");

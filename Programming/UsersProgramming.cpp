@@ -13,7 +13,7 @@ struct UsersProgramming : DeviceProgramming {
     void eventWasHandled() override
     {
         static const RootGroup &root = *RootGroup::defaultRootGroup(); // every event comes here
-        root.pageController()->updatePagesWithActionsEnabled(true);
+        root.pageController()->updatePages();
     }
     std::shared_ptr<HIDDeviceAttributes> virtualDeviceWithSerialNumber(const QString &number) const override
     {

@@ -49,7 +49,7 @@ public:
         }
         root_->buildPages({QVariantMap{{"Type", "Page"}, {"Elements", elements}, {"Connections", wires}}});
         root_->enable();
-        root_->pageController()->updatePagesWithActionsEnabled(false);
+        root_->pageController()->updatePages();
         page = as<ElementPage>(root_->children().front());
         view.resize(1700, 1000);
         view.displayPage(page);

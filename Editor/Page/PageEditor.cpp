@@ -115,7 +115,7 @@ QPointF PageEditor::bestElementOriginToAttachToElementNearPoint(const QPointF &p
 
 void PageEditor::doAdd(const IncomingBlocks &incoming, const QVariantMap &userInfo)
 {
-    const Pass::Settling settling;
+    const Pass::Change change;
     const StandsAlone step;
     if (ElementPage *scratchPage = incoming.scratchPage())
         page_->pastePage(*scratchPage);

@@ -177,7 +177,7 @@ void PageGestures::dropBlocks()
 {
     if (moved_.front().first->locationInWorkspace() == startLocation_)
         return;
-    const Pass::Settling settling;
+    const Pass::Change change;
     for (const auto &[block, start] : moved_) {
         const QPointF place = block->locationInWorkspace();
         block->moveToWorkspaceLocation(start);

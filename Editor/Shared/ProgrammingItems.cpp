@@ -164,7 +164,7 @@ void setEnabled(const Items &items, bool enabled)
 
 void deleteItems(const Items &items)
 {
-    const Pass::Settling settling;
+    const Pass::Change change;
     const Items outer = outermost(items);
     setEnabled(outer, false); // lets go of what they hold down
     removeFromParents(outer);

@@ -44,10 +44,9 @@ qint32 NumberExchangeElement::outputValueForInputValue(qint32 value) const
     return found == exchanges_.end() ? value : found->second;
 }
 
-bool NumberExchangeElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+bool NumberExchangeElement::updateOutputValue(bool actionsEnabled)
 {
-    return (handleInvalid || input().validValue()) &&
-           setOutput(outputValueForInputValue(input().value()), actionsEnabled);
+    return input().isFresh() && setOutput(outputValueForInputValue(input().value()), actionsEnabled);
 }
 
 void NumberExchangeElement::getOutputValueMinimum(qint32 &minimum, qint32 &maximum) const
@@ -168,9 +167,9 @@ const ElementClass AxisCalibElement::classObject{"AxisCalibElement",
                                                   .changed = &AxisCalibElementChanged,
                                                   .inputChanged = &AxisCalibElementInputChanged}};
 
-bool AxisCalibElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+bool AxisCalibElement::updateOutputValue(bool actionsEnabled)
 {
-    if (!handleInvalid && !input().validValue())
+    if (!input().isFresh())
         return false;
     const qint32 value = input().value();
     if (value != std::exchange(inputValue_, value) && value != noValue)

@@ -23,9 +23,9 @@ const ElementClass NumberTestElement::classObject{"NumberTestElement",
                                                    .settings = settings}};
 
 template <class Test>
-bool NumberTestElement::evaluate(bool actionsEnabled, bool handleInvalid, const Test &test)
+bool NumberTestElement::evaluate(bool actionsEnabled, const Test &test)
 {
-    if (!handleInvalid && !input().validValue())
+    if (!input().isFresh())
         return false;
     const qint32 value = input().value();
     if (value != noValue && value != std::exchange(inputValue_, value))
@@ -97,10 +97,9 @@ const NumberTestElement::InputDescription ValueSelectorElement::inputDescription
 
 ValueSelectorElement::ValueSelectorElement() : NumberTestElement(inputDescription) {}
 
-bool ValueSelectorElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+bool ValueSelectorElement::updateOutputValue(bool actionsEnabled)
 {
-    return evaluate(actionsEnabled, handleInvalid,
-                    [&](qint32 value) { return valueSet_.containsIndex(value); });
+    return evaluate(actionsEnabled, [&](qint32 value) { return valueSet_.containsIndex(value); });
 }
 
 bool ValueSelectorElement::takeStoredValueSet(const QVariant &value)
@@ -185,9 +184,9 @@ const NumberTestElement::InputDescription AxisLimitElement::inputDescription{"Mi
 
 AxisLimitElement::AxisLimitElement() : NumberTestElement(inputDescription) {}
 
-bool AxisLimitElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+bool AxisLimitElement::updateOutputValue(bool actionsEnabled)
 {
-    return evaluate(actionsEnabled, handleInvalid, [&](qint32 value) {
+    return evaluate(actionsEnabled, [&](qint32 value) {
         return lowerLimit_ <= upperLimit_ ? value >= lowerLimit_ && value <= upperLimit_
                                           : value >= lowerLimit_ || value <= upperLimit_;
     });

@@ -29,7 +29,7 @@ protected:
     explicit NumberTestElement(const InputDescription &description) : description_(description) {}
 
     template <class Test>
-    bool evaluate(bool actionsEnabled, bool handleInvalid, const Test &test);
+    bool evaluate(bool actionsEnabled, const Test &test);
     ValueRange inputRange() const { return sourceRange(input(), description_.unwired); }
     QString reportLine() const;
 
@@ -56,7 +56,7 @@ public:
     void doAddIndexArray(const std::vector<qint32> &values);
     void doRemoveIndexArray(const std::vector<qint32> &values);
 
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    bool updateOutputValue(bool actionsEnabled) override;
     bool commonPropertiesWithDictionary(QVariantMap &properties) const override;
     QStringList settingsLines() const override;
 
@@ -83,7 +83,7 @@ public:
 
     AxisLimitElement();
 
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    bool updateOutputValue(bool actionsEnabled) override;
     void connectionsUpdated() override;
     QStringList settingsLines() const override;
 

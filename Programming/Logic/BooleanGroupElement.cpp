@@ -70,7 +70,7 @@ BooleanGroupElement::BooleanGroupElement()
                           });
 }
 
-bool BooleanGroupElement::updateOutputValue(bool actionsEnabled, bool)
+bool BooleanGroupElement::updateOutputValue(bool actionsEnabled)
 {
     const bool isPressed = wasTurnedOn(input());
     // A new press came later than the other member's, so it wins.
@@ -79,7 +79,7 @@ bool BooleanGroupElement::updateOutputValue(bool actionsEnabled, bool)
     if (!eventBrought(input()))
         return false;
     const qint32 value = input().value();
-    input().setValidValue(false);
+    input().useUp();
     if (value == 0 || !isEnabled())
         return false;
     if (value != output().value())
@@ -95,11 +95,11 @@ void BooleanGroupElement::otherMemberTurnedOn()
 {
     // On a page that rests the input tells of the past.
     if (output().value() == 0 ||
-        (isEnabled() && (input().validValue() || (inputLocksOutput_ && input().value() == 1))))
+        (isEnabled() && (input().isFresh() || (inputLocksOutput_ && input().value() == 1))))
         return;
     isToTurnOff_ = true;
     if (isEnabled())
-        requestPageUpdates(1, true);
+        requestPageUpdates();
     else
         requestSettling(Cause::Control);
 }

@@ -22,8 +22,8 @@ public:
     void doAddIdentifiers(const Identifiers &identifiers);
     void doRemoveIdentifiers(const Identifiers &identifiers);
 
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
-    Rest rest() const override { return Rest::Resting; }
+    bool updateOutputValue(bool actionsEnabled) override;
+    HeldBy heldBy() const override { return HeldBy::Nothing; }
     bool commonPropertiesWithDictionary(QVariantMap &properties) const override;
     QStringList settingsLines() const override;
     void addExportDependencies(ExportDependencies &dependencies) const override;

@@ -86,25 +86,25 @@ bool LogicElement::doChange(const QString &property, const QVariant &value)
     const quint64 count = unsignedIntValue(value).value_or(0);
     if (count < fewestInputs || count > mostInputs)
         return false;
-    const Pass::Settling settling;
+    const Pass::Change change;
     doCloseUpInputWires(*this, count);
     return ActionElement::doChange(property, value);
 }
 
-bool LogicGateElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+bool LogicGateElement::updateOutputValue(bool actionsEnabled)
 {
     const auto &inputs = connections().inputs();
     if (const size_t count = connections().inputCount(); count < fewestInputs || count > mostInputs)
         return false;
     bool isConnected = false;
-    bool isFresh = handleInvalid;
+    bool isFresh = false;
     int zeros = 0;
     int ones = 0;
     for (auto input = inputs.rbegin(); input != inputs.rend(); ++input) {
         if (!(*input)->outputConnection())
             continue;
         isConnected = true;
-        isFresh |= (*input)->validValue();
+        isFresh |= (*input)->isFresh();
         const qint32 value = (*input)->value();
         if (value == noValue)
             return isFresh && setResult(noValue, actionsEnabled);
@@ -126,11 +126,11 @@ bool LogicNOTElement::doChange(const QString &property, const QVariant &value)
     return property != "Input Count" && ActionElement::doChange(property, value);
 }
 
-bool LogicNOTElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+bool LogicNOTElement::updateOutputValue(bool actionsEnabled)
 {
     if (!input().outputConnection())
         return setResult(0, actionsEnabled);
-    if (!handleInvalid && !input().validValue())
+    if (!input().isFresh())
         return false;
     const quint32 value = quint32(input().value());
     return setResult(value <= 1 ? qint32(value ^ 1) : noValue, actionsEnabled);

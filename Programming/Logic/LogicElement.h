@@ -54,7 +54,7 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    bool updateOutputValue(bool actionsEnabled) override;
     QStringList settingsLines() const override;
 
 protected:
@@ -103,5 +103,5 @@ public:
     LogicNOTElement() : LogicElement(1) {}
     std::span<const ConnectionRow> inputRows() const override { return {&binaryPoint, 1}; }
     bool doChange(const QString &property, const QVariant &value) override;
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    bool updateOutputValue(bool actionsEnabled) override;
 };

@@ -79,12 +79,12 @@ std::span<const ConnectionRow> ToggleElement::inputRows() const
     return std::span(rows).first(hasResetInput_ ? 2 : 1);
 }
 
-bool ToggleElement::updateOutputValue(bool actionsEnabled, bool)
+bool ToggleElement::updateOutputValue(bool actionsEnabled)
 {
     const qint32 value = output().value();
     if (!setState(wasTurnedOn(input()) ? value != 1 : value, actionsEnabled))
         return false;
-    connections().invalidateInputValues();
+    connections().useUpInputs();
     return true;
 }
 
@@ -112,7 +112,7 @@ std::span<const ConnectionRow> BooleanLatchElement::inputRows() const
     return hasResetInput_ ? std::span<const ConnectionRow>(three) : two;
 }
 
-bool BooleanLatchElement::updateOutputValue(bool actionsEnabled, bool)
+bool BooleanLatchElement::updateOutputValue(bool actionsEnabled)
 {
     const auto isTold = [&](size_t index) { return input(index).value() == 1 && eventBrought(input(index)); };
     return setState(isTold(0) ? 1 : isTold(1) ? 0 : output().value(), actionsEnabled);

@@ -16,7 +16,7 @@ public:
     const ElementClass &classOf() const override { return classObject; }
 
     void determineInitialValue() override;
-    Rest rest() const override { return Rest::Resting; }
+    HeldBy heldBy() const override { return HeldBy::Nothing; }
 
 protected:
     /// Gives the output the value, or the initial one while "RESET" is ON. Answers whether it had another.
@@ -39,7 +39,7 @@ public:
     const ElementClass &classOf() const override { return classObject; }
 
     std::span<const ConnectionRow> inputRows() const override;
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    bool updateOutputValue(bool actionsEnabled) override;
     QStringList settingsLines() const override { return linesWith("Initial/Reset Value: %@"); }
 
 private:
@@ -55,6 +55,6 @@ public:
     const ElementClass &classOf() const override { return classObject; }
 
     std::span<const ConnectionRow> inputRows() const override;
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    bool updateOutputValue(bool actionsEnabled) override;
     QStringList settingsLines() const override { return linesWith("Initial Value: %@"); }
 };

@@ -15,7 +15,7 @@ public:
 
     bool initWithDictionary(const QVariantMap &dictionary) override;
     QVariantMap dictRepresentation() const override;
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    bool updateOutputValue(bool actionsEnabled) override;
     void addExportDependencies(ExportDependencies &dependencies) const override;
     QStringList settingsLines() const override;
 

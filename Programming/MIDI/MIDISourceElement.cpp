@@ -77,7 +77,7 @@ void MIDISourceElement::sourceIsTerminating()
 
 void MIDISourceElement::requestOutput()
 {
-    requestPageUpdates(1, false);
+    requestPageUpdates();
     validValue_ = true;
 }
 
@@ -125,12 +125,12 @@ bool MIDISourceElement::modifierChanged(ModifierElement &modifier)
     return changed;
 }
 
-bool MIDISourceElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+bool MIDISourceElement::updateOutputValue(bool actionsEnabled)
 {
     const qint32 value = source_             ? gatedValue(eventValue_).value_or(output().value())
                          : useDetachedValue_ ? detachedValue_
                                              : output().value();
-    if ((handleInvalid || validValue_) && (value != output().value() || !filterRepeatedEvents_)) {
+    if ((validValue_ || Pass::current.isAnew()) && (value != output().value() || !filterRepeatedEvents_)) {
         setOutput(value, actionsEnabled);
         validValue_ = false;
     }

@@ -81,13 +81,14 @@ void ModifierElement::updateImageBuilder(ElementImageBuilder &builder) const
 
 // Its value
 
-bool ModifierElement::updateOutputValue(bool, bool handleInvalid)
+bool ModifierElement::updateOutputValue(bool)
 {
     InputConnection *input = connections().inputAtIndex(0);
-    if (!input || !(handleInvalid || input->validValue() || hasLetGo_))
+    if (!input || !(input->isFresh() || hasLetGo_))
         return false;
     const auto *itsPage = static_cast<ElementPage *>(container());
-    isShown_ = !isEnabled() && !handleInvalid && (isShown_ || (itsPage && itsPage->isShowingPress()));
+    isShown_ =
+        !isEnabled() && !Pass::current.isAnew() && (isShown_ || (itsPage && itsPage->isShowingPress()));
     if (isShown_) {
         hasLetGo_ = true; // it catches up when the page is back
         return false;
@@ -115,7 +116,7 @@ bool ModifierElement::updateOutputValue(bool, bool handleInvalid)
     }
     if (value_ != noValue)
         performAction();
-    input->setValidValue(false);
+    input->useUp();
     return true;
 }
 
@@ -149,7 +150,7 @@ bool ModifierElement::sharesHeldKeyWith(const ActionElement &other) const
 {
     const auto blocks = page()->elements();
     return std::ranges::any_of(blocks, [&](const auto &each) {
-        return each->connections().inputs().empty() && each->rest() == Rest::Disturbed &&
+        return each->connections().inputs().empty() && each->heldBy() == HeldBy::Control &&
                hasCondition(each.get(), true) && other.hasCondition(each.get(), true);
     });
 }

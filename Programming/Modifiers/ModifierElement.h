@@ -42,7 +42,7 @@ public:
     /// By name in any letter case, then by identifier; below, at or above 0.
     int compareNameTo(const ModifierElement &other) const;
 
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    bool updateOutputValue(bool actionsEnabled) override;
     void performAction() override;
     void letGo() override;
     std::vector<ActionElement *> clientElementsOnPage() const override;

@@ -172,12 +172,12 @@ void AppleScriptElement::settingChanged(const Setting &setting)
 
 // Running it
 
-bool AppleScriptElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+bool AppleScriptElement::updateOutputValue(bool actionsEnabled)
 {
     const bool hasResult = result_.has_value();
     if (hasResult)
         setOutput(*std::exchange(result_, std::nullopt), actionsEnabled);
-    if (handleInvalid || input().validValue()) {
+    if (input().isFresh()) {
         const qint32 before = std::exchange(lastInput_, input().value());
         if (actionsEnabled && lastInput_ == 1 && before != 1) {
             Passed passed;
@@ -253,11 +253,11 @@ void AppleScriptElement::putOutResult(quint64 sweeps)
     // The page was deleted. When undo brings it back, the next press must not find this.
     if (!currentPageController())
         result_ = std::nullopt;
-    std::optional<Pass::Quiet> quiet;
+    std::optional<Pass::Settling> settling;
     if (hasLostItsKey())
-        quiet.emplace(true);
-    if (result_ && requestPageUpdates(sweeps, false))
-        currentPageController()->updatePagesWithActionsEnabled(true);
+        settling.emplace(true);
+    if (result_ && requestPageUpdates(sweeps))
+        currentPageController()->updatePages();
 }
 
 /// The block that has set the control of a virtual device; null for any other.

@@ -27,8 +27,8 @@ public:
     /// Reads the script anew and finds out whether it can run.
     void initAppleScript();
 
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
-    Rest rest() const override { return keepsResult() ? Rest::Resting : FinderElement::rest(); }
+    bool updateOutputValue(bool actionsEnabled) override;
+    HeldBy heldBy() const override { return keepsResult() ? HeldBy::Nothing : FinderElement::heldBy(); }
     void determineInitialValue() override;
     void willBeAddedToParent(ElementCollection *newParent) override;
     void wasAddedToParent() override;

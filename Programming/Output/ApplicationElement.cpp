@@ -69,11 +69,11 @@ void ApplicationElement::followCondition()
         return;
     if (Machine::current().applications().isCatchingUp())
         requestSettling(Cause::Control);
-    else if (requestPageUpdates(1, false))
-        currentPageController()->updatePagesWithActionsEnabled(true);
+    else if (requestPageUpdates())
+        currentPageController()->updatePages();
 }
 
-bool ApplicationElement::updateOutputValue(bool actionsEnabled, bool)
+bool ApplicationElement::updateOutputValue(bool actionsEnabled)
 {
     const auto value = newValue();
     return value && setOutput(*value, actionsEnabled);
@@ -85,20 +85,20 @@ void ApplicationElement::determineInitialValue()
     isResetting_ = true;
     condition_->recalculateRequirementsSatisfied();
     isResetting_ = false;
-    updateOutputValue(false, true);
+    updateOutputValue(false);
 }
 
 void ApplicationElement::wasAddedToParent()
 {
     ModifiedActionElement::wasAddedToParent();
-    updateOutputValue(false, true);
+    updateOutputValue(false);
 }
 
 bool ApplicationElement::modifierChanged(ModifierElement &modifier)
 {
     const bool changed = ModifiedActionElement::modifierChanged(modifier);
     if (changed && updateOnModifierChange() && newValue())
-        requestPageUpdates(1, false);
+        requestPageUpdates();
     return changed;
 }
 

@@ -21,7 +21,7 @@ public:
     }
     void doChangeModeTo(qint64 mode) { condition_->doChangeModeTo(mode); }
 
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    bool updateOutputValue(bool actionsEnabled) override;
     void determineInitialValue() override;
     bool modifierChanged(ModifierElement &modifier) override;
     void wasAddedToParent() override;

@@ -114,7 +114,7 @@ void PropertyElement::performAction()
     }
     if (!page()->isEnabled())
         letPageComeToRest(page());
-    else if (isOn && action(false) != NoAction && restUpstream() != Rest::Resting)
+    else if (isOn && action(false) != NoAction && inputsHeldBy() != HeldBy::Nothing)
         held_ = target;
 }
 
@@ -133,9 +133,9 @@ void PropertyElement::perform(Action wanted, CorvaneElement *target)
 
 // What is held
 
-bool PropertyElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+bool PropertyElement::updateOutputValue(bool actionsEnabled)
 {
-    const bool changed = ActionElement::updateOutputValue(actionsEnabled, handleInvalid);
+    const bool changed = ActionElement::updateOutputValue(actionsEnabled);
     if (changed && actionsEnabled)
         hasLetGo_ = false;
     holdAgainAfterTurn();
@@ -177,7 +177,7 @@ void PropertyElement::holdAgainAfterTurn()
     Machine::current().mainLoop().callAfterTurn([self = weak_from_this()] {
         const auto block = std::static_pointer_cast<PropertyElement>(self.lock());
         if (block && block->hasLetGo_ && block->isEnabled() && block->output().value() == 1 &&
-            block->restUpstream() == Rest::Disturbed)
+            block->inputsHeldBy() == HeldBy::Control)
             block->performAction();
     });
 }

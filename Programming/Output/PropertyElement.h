@@ -22,7 +22,7 @@ public:
     /// Null when it has none, or when that is missing.
     std::shared_ptr<CorvaneElement> targetCollection() const;
 
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    bool updateOutputValue(bool actionsEnabled) override;
     void performAction() override;
     void letGo() override;
     void containerWasEnabled() override;

@@ -106,12 +106,10 @@ void ActionElement::connectionsUpdated() { post(ActionElementConnectionChanged, 
 
 // Evaluation
 
-bool ActionElement::requestPageUpdates(quint64 count, bool requireEnabled)
+bool ActionElement::requestPageUpdates(quint64 count)
 {
     if (!count)
         return logFailed("inUpdateCount > 0");
-    if (requireEnabled && !isEnabled())
-        return false;
     auto *itsPage = static_cast<ElementPage *>(container());
     return itsPage && itsPage->requestUpdates(*this, count);
 }
@@ -144,12 +142,12 @@ const EvaluationOrder::Pointer &ActionElement::downstream()
     return downstream_;
 }
 
-bool ActionElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+bool ActionElement::updateOutputValue(bool actionsEnabled)
 {
     if (!connections_.inputCount() || !connections_.outputCount())
         return false;
     const qint32 value = input().value();
-    if (!(handleInvalid || input().validValue()) || value == output().value())
+    if (!input().isFresh() || value == output().value())
         return false;
     const bool acts = actionsEnabled && value != noValue;
     if (acts && pair_ == Pair::OffMissed)
@@ -164,7 +162,7 @@ bool ActionElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
     } else {
         performAction();
     }
-    input().setValidValue(false);
+    input().useUp();
     return true;
 }
 
@@ -177,7 +175,7 @@ void ActionElement::noteChangeWithoutAction(qint32 value)
         if (auto *itsPage = static_cast<ElementPage *>(container()); itsPage && !value)
             itsPage->actionWasMissed();
     } else {
-        pair_ = value && restUpstream() != Rest::Resting ? Pair::OnPassedOver : Pair::Closed;
+        pair_ = value && inputsHeldBy() != HeldBy::Nothing ? Pair::OnPassedOver : Pair::Closed;
     }
 }
 
@@ -197,14 +195,14 @@ void ActionElement::makeUpMissedOff()
     performAction();
 }
 
-ActionElement::Rest ActionElement::rest() const
+ActionElement::HeldBy ActionElement::heldBy() const
 {
-    return pair_ == Pair::OnPassedOver ? Rest::Disturbed : Rest::WithItsInputs;
+    return pair_ == Pair::OnPassedOver ? HeldBy::Control : HeldBy::Inputs;
 }
 
-ActionElement::Rest ActionElement::restUpstream() const
+ActionElement::HeldBy ActionElement::inputsHeldBy() const
 {
-    Rest worst = Rest::Resting;
+    HeldBy last = HeldBy::Nothing;
     std::unordered_set<const ActionElement *> found;
     std::vector<const ActionElement *> open{this};
     while (!open.empty()) {
@@ -213,13 +211,13 @@ ActionElement::Rest ActionElement::restUpstream() const
         for (const ActionElement *feeding : each->connections_.conditionElements()) {
             if (!feeding || !found.insert(feeding).second)
                 continue;
-            const Rest itsRest = feeding->rest();
-            worst = std::max(worst, itsRest);
-            if (itsRest == Rest::WithItsInputs)
+            const HeldBy its = feeding->heldBy();
+            last = std::max(last, its);
+            if (its == HeldBy::Inputs)
                 open.push_back(feeding);
         }
     }
-    return worst;
+    return last;
 }
 
 std::vector<qint32> ActionElement::outputsFor(std::span<const qint32> inputs) const
@@ -498,7 +496,7 @@ void ActionElement::settingChanged(const Setting &setting)
 
 bool ActionElement::doChange(const QString &property, const QVariant &value)
 {
-    const Pass::Settling settling;
+    const Pass::Change change;
     // Wires to points that the change takes away are cut as part of the same step, so that undoing it brings
     // them back.
     const Setting *setting = settingForProperty(property);
@@ -571,7 +569,6 @@ void ActionElement::containerWasDisabled()
 {
     CorvaneElement::containerWasDisabled();
     letGo();
-    connections_.invalidateOutputValues();
 }
 
 void ActionElement::tearDown()

@@ -23,7 +23,7 @@ extern const Platform::NotificationName ActionElementLocationChanged;
 ///
 /// Values also arrive without an event, as when a page wakes while a key is held. So a block that flips,
 /// counts or draws asks `wasTurnedOn` or `eventBrought` first. If its output stays when the key is let go,
-/// its `rest` is `Resting`. Logic/ToggleElement.cpp has two.
+/// it is `heldBy` `Nothing`. Logic/ToggleElement.cpp has two.
 class ActionElement : public CorvaneElement
 {
 public:
@@ -54,7 +54,7 @@ public:
 
     /// Has the page evaluate this block and all that it reaches, so many times at least. Answers whether the
     /// caller is to start a pass; otherwise one runs and takes the page with it.
-    bool requestPageUpdates(quint64 count, bool requireEnabled);
+    bool requestPageUpdates(quint64 count = 1);
     /// Has the page evaluate this block and all that it reaches without acting, as soon as the change that is
     /// under way is complete. For what is no event: an edit, or a control that has moved while nobody
     /// listened.
@@ -64,9 +64,14 @@ public:
     void settleAnew();
     /// Whether that is due.
     bool settlesAnew() { return std::exchange(isToSettleAnew_, false); }
-    /// Evaluates the block, in a sweep of its page that reaches it. With `handleInvalid` also values that did
-    /// not arrive in this sweep count. Answers whether the output was set.
-    virtual bool updateOutputValue(bool actionsEnabled, bool handleInvalid);
+    /// Evaluates the block, in a sweep of its page that reaches it. Answers whether the output was set.
+    virtual bool updateOutputValue(bool actionsEnabled);
+    /// The same where all inputs count as fresh, and nothing acts.
+    bool evaluateAnew()
+    {
+        const Pass::Anew anew;
+        return updateOutputValue(false);
+    }
     /// Acts on the world. The output has its new value.
     virtual void performAction() {}
     /// Performs the OFF action that the block missed, if it did. The output is still OFF.
@@ -77,22 +82,22 @@ public:
     /// the output say so too.
     virtual void letGo() {}
     void forgiveMissedOff() { pair_ = pair_ == Pair::OffMissed ? Pair::Closed : pair_; }
-    /// Whether the output would be the same if no control were down and no device away. A block whose output
-    /// stays when the key is let go is `Resting`, whatever its inputs are.
-    enum class Rest {
-        WithItsInputs,
-        Resting,
-        Disturbed,
-        Outdated ///< its device is away, and it keeps what that last said
+    /// What keeps the output from being as it is with no control down and no device away. Where it stays when
+    /// the key is let go that is `Nothing`, whatever the inputs are.
+    enum class HeldBy {
+        Inputs, ///< whatever holds those
+        Nothing,
+        Control,
+        AbsentDevice ///< which last said so
     };
-    virtual Rest rest() const;
+    virtual HeldBy heldBy() const;
     /// What the block would put out if the key were up that it stands for; nothing unless that is down and
     /// one of those meant.
     virtual std::optional<qint32> outputWithKeyUp(KeysUp) const { return {}; }
     /// What its outputs would be with these values at its inputs. It is a copy that takes them.
     std::vector<qint32> outputsFor(std::span<const qint32> inputs) const;
     /// Gives the output its first value, without acting, and forgets what was counted.
-    virtual void determineInitialValue() { updateOutputValue(false, true); }
+    virtual void determineInitialValue() { evaluateAnew(); }
     /// Sent to every block of a page before the first is given its initial value.
     virtual void updateWithInitialValue() {}
     /// Whether an evaluation changes nothing unless an input is fresh. A sweep passes such blocks over where
@@ -166,7 +171,7 @@ protected:
     /// before is no news.
     static bool wasTurnedOn(InputConnection &input) { return input.hasTurnedOn() && eventBrought(input); }
     /// Whether an event brought the input's value, which may be the one that it had.
-    static bool eventBrought(const InputConnection &input) { return input.validValue() && isEvent(); }
+    static bool eventBrought(const InputConnection &input) { return input.isFresh() && isEvent(); }
     /// Whether an event has the block evaluated. For one that measures how far an input has moved.
     static bool isEvent() { return !Pass::current.isSettling(); }
 
@@ -180,8 +185,8 @@ protected:
     }
     /// In the place of an action that is not due.
     virtual void passOverAction() {}
-    /// The worst of what the blocks answer on which the inputs depend.
-    Rest restUpstream() const;
+    /// The last in the list of `HeldBy` among those that the blocks answer on which the inputs depend.
+    HeldBy inputsHeldBy() const;
     /// The block has other actions now, so the ON that it performed has no OFF. It stands as after a start.
     void beginPairAnew();
     /// What the block that feeds the input can put out; 0 to 255 without one, or when this block feeds

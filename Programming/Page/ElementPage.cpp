@@ -83,7 +83,7 @@ void ElementPage::buildChildren(const QVariantMap &dictionary)
 
     if (!isDictionary(dictionary.value("Connections")))
         return;
-    const Pass::Settling settling;
+    const Pass::Change change;
     determineInitialValues();
     forgetSettling();
     reportProgress();
@@ -145,7 +145,7 @@ void ElementPage::showPress()
 {
     if (acts())
         return;
-    const Pass::Settling settling;
+    const Pass::Change change;
     isShowingPress_ = true;
     for (int sweeps = 0; updateCount_ && sweeps < Pass::mostSweeps; ++sweeps)
         sweep(false);
@@ -164,7 +164,7 @@ void ElementPage::requestSettling(ActionElement &trigger, quint64 count, bool si
 {
     if (!currentPageController())
         return;
-    const Pass::Settling settling;
+    const Pass::Change change;
     if (!unsettled_.count)
         Pass::current.settleLater(shared(this));
     unsettled_.triggers.push_back(shared(&trigger));
@@ -184,18 +184,21 @@ void ElementPage::settle()
     if (triggers.empty())
         return;
 
-    const Pass::Quiet quiet(unsettled.silencesTimers);
+    const Pass::Settling settling(unsettled.silencesTimers);
     const EvaluationOrder::Pointer order = EvaluationOrder::from(triggers);
     const Pass::Sweep sweep;
     if (unsettled.count > 1)
         for (ActionElement *trigger : triggers)
             requestSettling(*trigger, unsettled.count - 1, unsettled.silencesTimers);
     for (const EvaluationOrder::Step &step : order->steps())
-        step.element->updateOutputValue(false, step.element->settlesAnew());
+        step.element->settlesAnew() ? step.element->evaluateAnew() : step.element->updateOutputValue(false);
     // Where layer keys require each other's modifiers, one may have come before its key.
     for (const EvaluationOrder::Step &step : order->steps())
-        if (auto *modifier = as<ModifierElement>(step.element); modifier && modifier->input().validValue())
-            modifier->updateOutputValue(false, false);
+        if (auto *modifier = as<ModifierElement>(step.element)) {
+            const InputConnection *input = modifier->connections().inputAtIndex(0);
+            if (input && input->isFresh())
+                modifier->updateOutputValue(false);
+        }
     if (unsettled.forgives)
         forgiveMissedActions();
 }
@@ -228,7 +231,7 @@ ElementPage::Reach ElementPage::reachOfHeldControls() const
     Reach reach;
     for (const auto &child : children())
         if (auto &block = static_cast<ActionElement &>(*child);
-            block.rest() == ActionElement::Rest::Disturbed)
+            block.heldBy() == ActionElement::HeldBy::Control)
             reach.emplace_back(&block, block.downstream());
     return reach;
 }
@@ -241,7 +244,7 @@ void ElementPage::letGoOfWhatIsCutOff(const Reach &reachBefore)
 
 void ElementPage::settleWhatIsOwed()
 {
-    const Pass::Settling settling;
+    const Pass::Change change;
     if (schedule_ && updateCount_)
         for (const EvaluationOrder::Step &step : schedule_->steps())
             requestSettling(*step.element, updateCount_, false);
@@ -250,7 +253,7 @@ void ElementPage::settleWhatIsOwed()
 
 void ElementPage::resetChildValues()
 {
-    const Pass::Settling settling;
+    const Pass::Change change;
     concludeAllUpdates();
     determineInitialValues();
     for (const auto &block : elements())
@@ -259,7 +262,7 @@ void ElementPage::resetChildValues()
 
 void ElementPage::determineInitialValues()
 {
-    const Pass::Quiet quiet(false);
+    const Pass::Settling settling;
     const auto blocks = elements();
     std::vector<ActionElement *> triggers;
     for (const auto &block : blocks) {
@@ -274,7 +277,7 @@ void ElementPage::determineInitialValues()
         sweep.emplace();
     else
         for (const auto &block : blocks)
-            block->connections().invalidateInputValues();
+            block->connections().useUpInputs();
     const EvaluationOrder::Pointer all = EvaluationOrder::from(triggers);
     for (const EvaluationOrder::Step &step : all->steps())
         step.element->determineInitialValue();
@@ -323,16 +326,16 @@ void ElementPage::handleTimer(ActionElement &element)
     const auto keptPage = shared(this);
     const auto keptElement = shared(&element);
     // What fires on a page that was deleted settles when undo brings that back.
-    std::optional<Pass::Quiet> quiet;
+    std::optional<Pass::Settling> settling;
     if (timers_[&element].isSilent && currentPageController())
-        quiet.emplace(true);
+        settling.emplace(true);
     const std::optional<Moment> nextFireDate = timers_[&element].fired(element);
     const quint64 registration = timers_[&element].registration;
-    quiet.reset();
+    settling.reset();
     if (timers_[&element].isForShow)
         showPress();
     if (PageController *controller = RootGroup::defaultRootGroup()->pageController())
-        controller->updatePagesWithActionsEnabled(true);
+        controller->updatePages();
 
     // The pass may have taken the block from the page, or started its timer anew.
     const auto entry = timers_.find(&element);
@@ -482,7 +485,7 @@ QVariantMap ElementPage::dictRepresentationContainingChildren(
 
 void ElementPage::pastePage(ElementPage &page)
 {
-    const Pass::Settling settling;
+    const Pass::Change change;
     page.setPasted(true);
     const IdentifierMap newIdentifiers = page.currentElementController()->resetElementIdentifiers(false);
     const QVariantMap pastedWires = page.connectionController_->dictRepresentation();
@@ -512,7 +515,7 @@ void ElementPage::addChild(const std::shared_ptr<CorvaneElement> &element, size_
     auto *block = as<ActionElement>(element.get());
     if (!block)
         return;
-    const Pass::Settling settling;
+    const Pass::Change change;
     ElementCollection::addChild(element, atIndex);
     block->settleAnew();
     flushPreview();
@@ -522,7 +525,7 @@ void ElementPage::removeChild(const std::shared_ptr<CorvaneElement> &element)
 {
     if (!hasChild(element.get(), false))
         return;
-    const Pass::Settling settling;
+    const Pass::Change change;
     if (sweeping_)
         leaving_.push_back(element);
     ElementCollection::removeChild(element);
@@ -541,7 +544,7 @@ void ElementPage::doRemoveChildren(const Elements &elements)
 {
     if (elements.empty())
         return;
-    const Pass::Settling settling;
+    const Pass::Change change;
     ConnectionController::Elements blocks;
     for (const auto &element : elements)
         if (const auto *block = as<ActionElement>(element.get()))
@@ -552,7 +555,7 @@ void ElementPage::doRemoveChildren(const Elements &elements)
 
 void ElementPage::enable()
 {
-    const Pass::Settling settling;
+    const Pass::Change change;
     for (auto &[element, entry] : timers_)
         if (std::exchange(entry.isForShow, false))
             entry.isSilent = hasSilentTimers_ = true;

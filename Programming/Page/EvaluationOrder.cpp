@@ -206,7 +206,7 @@ void EvaluationOrder::evaluate(bool actionsEnabled) const
 {
     const auto evaluateSteps = [&](size_t from, size_t count) {
         for (const Step &step : std::span(steps_).subspan(from, std::min(count, steps_.size() - from)))
-            step.element->updateOutputValue(actionsEnabled, false);
+            step.element->updateOutputValue(actionsEnabled);
     };
     if (steps_.size() <= stretchLength)
         return evaluateSteps(0, steps_.size());

@@ -19,7 +19,7 @@ std::optional<qint32> valueWithKeysUp(const InputConnection &input, KeysUp keys)
         if (const auto value = each->outputWithKeyUp(keys)) {
             values[&each->output()] = *value;
             released.push_back(each);
-        } else if (each->rest() != ActionElement::Rest::Resting) {
+        } else if (each->heldBy() != ActionElement::HeldBy::Nothing) {
             for (ActionElement *feeding : each->connections().conditionElements())
                 if (feeding && found.insert(feeding).second)
                     open.push_back(feeding);
@@ -28,7 +28,7 @@ std::optional<qint32> valueWithKeysUp(const InputConnection &input, KeysUp keys)
     if (released.empty())
         return {};
 
-    const Pass::Quiet quiet(false);
+    const Pass::Settling settling;
     const auto valueOf = [&](const OutputConnection &output) {
         const auto value = values.find(&output);
         return value == values.end() ? output.value() : value->second;
@@ -36,7 +36,7 @@ std::optional<qint32> valueWithKeysUp(const InputConnection &input, KeysUp keys)
     const EvaluationOrder::Pointer order = EvaluationOrder::from(released);
     for (const EvaluationOrder::Step &step : order->steps()) {
         const ElementConnections &points = step.element->connections();
-        if (!found.contains(step.element) || step.element->rest() == ActionElement::Rest::Resting ||
+        if (!found.contains(step.element) || step.element->heldBy() == ActionElement::HeldBy::Nothing ||
             values.contains(points.outputAtIndex(0)))
             continue;
         std::vector<qint32> inputs;

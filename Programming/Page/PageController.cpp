@@ -12,7 +12,7 @@ using namespace Platform;
 PageController::PageController()
 {
     observations_.observe(SourceControllerSourceListDidChangeNotification,
-                          [this](const Notification &) { updatePagesWithActionsEnabled(true); });
+                          [this](const Notification &) { updatePages(); });
 }
 
 bool PageController::addPageToUpdateQueue(ElementPage &page)
@@ -31,18 +31,18 @@ void PageController::addPagesFromControllerToUpdateQueue(const PageController *o
 
 void PageController::clearPageUpdateQueue()
 {
-    const Pass::Settling settling;
+    const Pass::Change change;
     for (const auto &page : pagesNeedingUpdate_)
         page->settleWhatIsOwed();
     if (!updatingPages_)
         pagesNeedingUpdate_.clear();
 }
 
-void PageController::updatePagesWithActionsEnabled(bool actionsEnabled)
+void PageController::updatePages()
 {
     if (updatingPages_)
         return;
-    const Pass::Settling settling;
+    const Pass::Change change;
     updatingPages_ = true;
     Pass::current.begin();
     if (DeviceProgramming::currentEvent.device)
@@ -55,7 +55,7 @@ void PageController::updatePagesWithActionsEnabled(bool actionsEnabled)
             logLine("a pass was ended: its pages kept asking for sweeps");
         // Pages that are queued from here on wait for the next sweep.
         for (size_t i = 0, count = pagesNeedingUpdate_.size(); i < count && !isTooMany; ++i)
-            pagesNeedingUpdate_[i]->sweep(actionsEnabled);
+            pagesNeedingUpdate_[i]->sweep(true);
         std::erase_if(pagesNeedingUpdate_, [&](const auto &page) {
             if (page->updateCount() && !isTooMany)
                 return false;

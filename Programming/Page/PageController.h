@@ -26,7 +26,7 @@ public:
     void clearPageUpdateQueue();
 
     /// Within a pass it does nothing: the one that runs goes on.
-    void updatePagesWithActionsEnabled(bool actionsEnabled);
+    void updatePages();
     bool updatingPages() const { return updatingPages_; }
     /// The number of the pass, or of the settling.
     static quint64 updateGeneration() { return Pass::current.number(); }

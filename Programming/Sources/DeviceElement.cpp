@@ -50,7 +50,7 @@ QVariantMap DeviceElement::defaultDictionaryWithSource(const ActivitySource &sou
 
 // Evaluation
 
-bool DeviceElement::updateOutputValue(bool actionsEnabled, bool)
+bool DeviceElement::updateOutputValue(bool actionsEnabled)
 {
     const qint32 value = gatedValue(isAttached_).value_or(output().value());
     return value != output().value() && setOutput(value, actionsEnabled);
@@ -60,7 +60,7 @@ void DeviceElement::determineInitialValue()
 {
     ModifiedActionElement::determineInitialValue();
     findActivitySource();
-    updateOutputValue(false, true);
+    updateOutputValue(false);
 }
 
 bool DeviceElement::modifierChanged(ModifierElement &modifier)
@@ -74,7 +74,7 @@ bool DeviceElement::modifierChanged(ModifierElement &modifier)
 void DeviceElement::requestOutputIfChanged()
 {
     if (gatedValue(isAttached_).value_or(output().value()) != output().value())
-        requestPageUpdates(1, false);
+        requestPageUpdates();
 }
 
 void DeviceElement::findActivitySource()
@@ -104,7 +104,7 @@ void DeviceElement::followSession()
         isUserThere() ? now() + secondsToReturn : distantFuture,
         [this] {
             followDevice(false);
-            currentPageController()->updatePagesWithActionsEnabled(true);
+            currentPageController()->updatePages();
         },
         WhileModal::Fire);
 }

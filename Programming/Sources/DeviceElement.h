@@ -18,9 +18,9 @@ public:
     /// QVariant::fromValue(attributes))`, and its number among identical devices with `doChange("Index", 2)`.
     const std::shared_ptr<HIDDeviceAttributes> &deviceAttributes() const { return deviceAttributes_; }
 
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    bool updateOutputValue(bool actionsEnabled) override;
     void determineInitialValue() override;
-    Rest rest() const override { return isAttached_ ? Rest::Resting : Rest::Disturbed; }
+    HeldBy heldBy() const override { return isAttached_ ? HeldBy::Nothing : HeldBy::Control; }
     bool modifierChanged(ModifierElement &modifier) override;
     void hierarchyDidChange() override;
     void wasAddedToParent() override;

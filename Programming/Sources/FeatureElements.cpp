@@ -35,9 +35,9 @@ const ElementClass DeviceOutputElement::classObject{
     nullptr,
     {.colors = BlockColors::Output, .inputs = {binaryPoint}, .outputs = {binaryPoint}}};
 
-bool DeviceOutputElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+bool DeviceOutputElement::updateOutputValue(bool actionsEnabled)
 {
-    const bool changed = ActionElement::updateOutputValue(actionsEnabled, handleInvalid);
+    const bool changed = ActionElement::updateOutputValue(actionsEnabled);
     if (!actionsEnabled && isLight() && isEnabled() && currentPageController() && output().value() != noValue)
         DeviceLights::shared().setWhenSettled(shared(this));
     return changed;

@@ -96,7 +96,7 @@ void SourceElement::checkForUpdates()
 
 void SourceElement::requestOutput()
 {
-    requestPageUpdates(1, false);
+    requestPageUpdates();
     validValue_ = true;
 }
 
@@ -107,9 +107,9 @@ qint32 SourceElement::nextOutput() const
     return useDetachedValue_ ? outputFor(detachedValue_) : output().value();
 }
 
-bool SourceElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+bool SourceElement::updateOutputValue(bool actionsEnabled)
 {
-    if (!connections().outputCount() || !(std::exchange(validValue_, false) || handleInvalid))
+    if (!connections().outputCount() || !(std::exchange(validValue_, false) || Pass::current.isAnew()))
         return false;
     const qint32 value = nextOutput();
     return !isRepeated(value) && setOutput(value, actionsEnabled && showsChangeTo(value));
@@ -134,7 +134,7 @@ void SourceElement::catchUp(bool deviceHasCome)
     validValue_ |= isOther;
     if (isOther && isEvent)
         requestOutput();
-    else if (isOther || (deviceHasCome && rest() == Rest::Disturbed)) // what it held was let go
+    else if (isOther || (deviceHasCome && heldBy() == HeldBy::Control)) // what it held was let go
         requestSettling(Cause::Control);
 }
 
@@ -147,21 +147,21 @@ qint32 SourceElement::outputAtRest() const
 /// A lever stays where it is, and so does an axis: it may be one.
 std::optional<qint32> SourceElement::outputWithKeyUp(KeysUp keys) const
 {
-    const bool isKey = rest() > Rest::Resting && (isHat() || output().type() == ConnectionType::Binary);
+    const bool isKey = heldBy() > HeldBy::Nothing && (isHat() || output().type() == ConnectionType::Binary);
     const bool isHeard = elementValue_ ? isEnabled() : useDetachedValue_ && rootGroup();
     return isKey && (keys == KeysUp::All || !isHeard) ? gatedValue(outputAtRest()) : std::nullopt;
 }
 
-ActionElement::Rest SourceElement::rest() const
+ActionElement::HeldBy SourceElement::heldBy() const
 {
     if (connections().inputCount() || !connections().outputCount())
-        return ModifiedActionElement::rest();
+        return ModifiedActionElement::heldBy();
     const HIDElementAttributes *control = elementAttributes();
     const qint32 value = output().value();
     const bool isResting = value == outputAtRest() || (control && isHat() && value > control->max());
     if (isResting)
-        return Rest::Resting;
-    return elementValue_ || useDetachedValue_ ? Rest::Disturbed : Rest::Outdated;
+        return HeldBy::Nothing;
+    return elementValue_ || useDetachedValue_ ? HeldBy::Control : HeldBy::AbsentDevice;
 }
 
 bool SourceElement::isRepeated(qint32 value) const
@@ -314,7 +314,7 @@ void SourceElement::devicesChanged(const HIDActivitySource &source, bool hasCome
 {
     if (!isOfOwnKind(source))
         return;
-    const Pass::Settling settling; // another device may take the place of the one that went
+    const Pass::Change change; // another device may take the place of the one that went
     if (elementValue_ && !preferredSource() && useDetachedValue_) {
         const qint32 detached = outputFor(detachedValue_);
         signalsAbsence_ = isEnabled() && detached != outputFor(restingValue(*elementAttributes()));

@@ -30,11 +30,11 @@ const ElementClass DelayElement::classObject{"DelayElement",
                                               .settings = settings,
                                               .changed = &DelayElementDelayChanged}};
 
-bool DelayElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+bool DelayElement::updateOutputValue(bool actionsEnabled)
 {
     switch (state_) {
     case State::Idle:
-        if (!isTriggered(handleInvalid))
+        if (!isTriggered())
             break;
         if (interval_ >= 0.01) {
             startTimer(interval_);
@@ -67,7 +67,7 @@ bool DelayElement::handleTimer()
 {
     // In the first sweep the output turns ON; in the second it follows an input that is OFF by now.
     state_ = State::Expired;
-    requestPageUpdates(2, false);
+    requestPageUpdates(2);
     return false;
 }
 

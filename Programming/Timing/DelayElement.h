@@ -11,7 +11,7 @@ public:
 
     enum CancelAction { Cancel, Continue };
 
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    bool updateOutputValue(bool actionsEnabled) override;
     void determineInitialValue() override;
     QStringList settingsLines() const override;
 

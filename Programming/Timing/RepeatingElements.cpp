@@ -47,7 +47,7 @@ protected:
     {
         if (phase_ == Phase::On || phase_ == Phase::Off) {
             phase_ = phase_ == Phase::On ? Phase::OnEnded : Phase::OffEnded;
-            requestPageUpdates(1, false);
+            requestPageUpdates();
         }
         return true;
     }
@@ -71,11 +71,11 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override
+    bool updateOutputValue(bool actionsEnabled) override
     {
         const qint32 value = input().value();
         if (phase() == Phase::Idle)
-            return isTriggered(handleInvalid) && timerPeriod_ > 0 && start(timerPeriod_, actionsEnabled);
+            return isTriggered() && timerPeriod_ > 0 && start(timerPeriod_, actionsEnabled);
         return value == 0 ? stop(actionsEnabled) : value == 1 && goOn(actionsEnabled);
     }
 
@@ -198,12 +198,12 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override
+    bool updateOutputValue(bool actionsEnabled) override
     {
         const qint32 rate = std::min(input().value(), mostPerSecond);
         const bool isOtherRate = rate != std::exchange(previousInput_, rate);
         if (phase() == Phase::Idle)
-            return rate > 0 && (handleInvalid || input().validValue()) && start(1.0 / rate, actionsEnabled);
+            return rate > 0 && input().isFresh() && start(1.0 / rate, actionsEnabled);
         if (rate <= 0)
             return stop(actionsEnabled);
         if (isOtherRate)
@@ -236,7 +236,7 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool updateOutputValue(bool actionsEnabled, bool) override
+    bool updateOutputValue(bool actionsEnabled) override
     {
         const qint32 value = input().value();
         const bool isOtherValue = value != std::exchange(previousInputValue_, value);
@@ -315,10 +315,10 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override
+    bool updateOutputValue(bool actionsEnabled) override
     {
         if (!isRunning()) {
-            if (!isTriggered(handleInvalid))
+            if (!isTriggered())
                 return false;
             startTimer(0.25);
         } else if (input().value() == 0) {
@@ -331,7 +331,7 @@ public:
 protected:
     bool handleTimer() override
     {
-        requestPageUpdates(1, false);
+        requestPageUpdates();
         return true;
     }
 };

@@ -27,10 +27,7 @@ public:
 
 protected:
     /// Whether ON has arrived.
-    bool isTriggered(bool handleInvalid) const
-    {
-        return input().value() == 1 && (handleInvalid || input().validValue());
-    }
+    bool isTriggered() const { return input().value() == 1 && input().isFresh(); }
 
     /// Starts the timer. One that runs keeps its place on the grid: the next firing comes a new period after
     /// the last one was due.

@@ -165,7 +165,7 @@ bool ElementCollection::changeChildrenTo(const Elements &newChildren)
 {
     if (newChildren == children_)
         return false;
-    const Pass::Settling settling;
+    const Pass::Change change;
     const QVariantMap info{{ElementCollectionNewChildArrayKey, QVariant::fromValue(newChildren)}};
     post(ElementCollectionChildrenWillChangeNotification, this, info);
     if (const auto root = rootGroup())
@@ -241,14 +241,14 @@ void ElementCollection::containerWasDisabled()
 
 void ElementCollection::enableChildren()
 {
-    const Pass::Settling settling;
+    const Pass::Change change;
     for (const auto &child : Elements(children_))
         child->containerWasEnabled();
 }
 
 void ElementCollection::disableChildren()
 {
-    const Pass::Settling settling;
+    const Pass::Change change;
     for (const auto &child : Elements(children_))
         child->containerWasDisabled();
 }

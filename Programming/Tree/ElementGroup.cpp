@@ -168,7 +168,7 @@ bool ElementGroup::canActivateChildren() const
 
 void ElementGroup::updateChildrenActiveState()
 {
-    const Pass::Settling settling;
+    const Pass::Change change;
     if (!satisfiesTargetAppRequirements())
         disableChildren();
     else if (activatesOnlyOneChild_)

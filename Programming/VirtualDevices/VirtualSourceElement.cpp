@@ -32,10 +32,9 @@ const ElementClass VirtualSourceElement::classObject{"VirtualSourceElement",
 
 // Evaluation
 
-bool VirtualSourceElement::updateOutputValue(bool actionsEnabled, bool handleInvalid)
+bool VirtualSourceElement::updateOutputValue(bool actionsEnabled)
 {
-    const bool isAsked = isToTellLevel_ || hasLetGo_ || handleInvalid;
-    const bool takesInput = connections().inputCount() && (isAsked || input().validValue());
+    const bool takesInput = connections().inputCount() && (isToTellLevel_ || hasLetGo_ || input().isFresh());
     if (takesInput) {
         const bool isHeldNoMore = hasLetGo_ && input().outputConnection() && hasSetControl();
         const auto valueHeard = hasLetGo_ ? valueWithKeysUp(input(), KeysUp::Unheard) : std::nullopt;
@@ -50,9 +49,9 @@ bool VirtualSourceElement::updateOutputValue(bool actionsEnabled, bool handleInv
             performAction();
         else if (value_ != before && isHeld())
             letGo();
-        input().setValidValue(false);
+        input().useUp();
     }
-    return SourceElement::updateOutputValue(actionsEnabled, handleInvalid) || takesInput;
+    return SourceElement::updateOutputValue(actionsEnabled) || takesInput;
 }
 
 /// What is no event presses nothing and doesn't move the pointer. But a stick stands where its input says.

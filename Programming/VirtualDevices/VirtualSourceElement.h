@@ -26,7 +26,7 @@ public:
     bool canSetDetachedValue() const override { return type_ == VirtualSource; }
 
     void connectionsWillChange() override;
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    bool updateOutputValue(bool actionsEnabled) override;
     void performAction() override;
     void letGo() override;
 

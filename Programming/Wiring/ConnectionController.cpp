@@ -250,7 +250,7 @@ ConnectionController::Changes ConnectionController::changesTo(const QVariantMap 
 
 bool ConnectionController::resolveConnectionsFromDict(const QVariantMap &map)
 {
-    const Pass::Settling settling;
+    const Pass::Change change;
     const Changes changes = changesTo(map);
     for (const auto &[input, output] : changes)
         connectInput(*input, output, true);
@@ -261,7 +261,7 @@ bool ConnectionController::resolveConnectionsFromDict(const QVariantMap &map)
 
 bool ConnectionController::doChangeWires(const Changes &changes)
 {
-    const Pass::Settling settling;
+    const Pass::Change change;
     const auto page = changes.empty() ? nullptr : changes.front().input->element().page();
     const ElementPage::Reach reach = page ? page->reachOfHeldControls() : ElementPage::Reach();
     for (const auto &[input, output] : changes)
@@ -374,7 +374,7 @@ ConnectionController::pointsOnOthers(const std::vector<std::shared_ptr<ActionEle
 void ConnectionController::doJoinElements(const std::vector<std::shared_ptr<ActionElement>> &elements,
                                           bool replaceExisting)
 {
-    const Pass::Settling settling;
+    const Pass::Change change;
     for (SingleConnection *point : pointsOnOthers(elements)) {
         const QPointF place = point->locationInWorkspace();
         if (point->isInput())

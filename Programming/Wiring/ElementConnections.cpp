@@ -50,7 +50,7 @@ void ElementConnections::describe(std::span<const ConnectionRow> inputRows,
                                   std::span<const ConnectionRow> outputRows)
 {
     ConnectionController *controller = element_.connectionController();
-    const Pass::Settling settling;
+    const Pass::Change change;
     if (controller)
         controller->pointsWillMove(*this);
     if (const auto page = element_.page())
@@ -96,16 +96,10 @@ void ElementConnections::unregisterConnections()
         controller->unregisterConnections(*this);
 }
 
-void ElementConnections::invalidateInputValues()
+void ElementConnections::useUpInputs()
 {
     for (const auto &input : inputs_)
-        input->setValidValue(false);
-}
-
-void ElementConnections::invalidateOutputValues()
-{
-    for (const auto &output : outputs_)
-        output->setValidValue(false);
+        input->useUp();
 }
 
 InputConnection *ElementConnections::inputConnectionHitAtWorkspaceLocation(const QPointF &location) const

@@ -36,8 +36,7 @@ public:
 
     void registerConnections();
     void unregisterConnections();
-    void invalidateInputValues();
-    void invalidateOutputValues();
+    void useUpInputs();
 
     InputConnection *inputConnectionHitAtWorkspaceLocation(const QPointF &location) const;
     OutputConnection *outputConnectionHitAtWorkspaceLocation(const QPointF &location) const;

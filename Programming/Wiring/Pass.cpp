@@ -8,7 +8,7 @@ constinit Pass Pass::current;
 
 /// No edit is an event, and blocks that are edited or undone together settle once, at the end.
 [[maybe_unused]] static const auto plain = std::exchange(CorvaneUndoManager::carryOut, [](const auto &edit) {
-    const Pass::Quiet quiet(false);
+    const Pass::Settling settling;
     edit();
 });
 

@@ -42,45 +42,59 @@ public:
         const quint64 outer_;
     };
 
-    /// Stands around a change of several steps. Pages settle when the outermost has ended.
-    class Settling
+    /// Stands around a change of several steps, also one that an event brings. Pages settle when the
+    /// outermost has ended.
+    class Change
     {
     public:
-        Settling() { ++current.changes_; }
-        ~Settling()
+        Change() { ++current.changes_; }
+        ~Change()
         {
             if (current.changes_ == 1 && current.mustSettle())
                 current.settle();
             --current.changes_;
         }
-        Settling(const Settling &) = delete;
-        Settling &operator=(const Settling &) = delete;
+        Change(const Change &) = delete;
+        Change &operator=(const Change &) = delete;
     };
 
     /// While one lives, values are levels and no presses. Blocks that ask for sweeps get a settling, and the
     /// firings of timers that they start may settle too.
-    class Quiet
+    class Settling
     {
     public:
-        explicit Quiet(bool silencesTimers)
-            : silencesTimers_(silencesTimers), outer_(std::exchange(current.quiet_, this))
+        explicit Settling(bool silencesTimers = false)
+            : silencesTimers_(silencesTimers), outer_(std::exchange(current.settling_, this))
         {
         }
-        ~Quiet() { current.quiet_ = outer_; }
-        Quiet(const Quiet &) = delete;
-        Quiet &operator=(const Quiet &) = delete;
+        ~Settling() { current.settling_ = outer_; }
+        Settling(const Settling &) = delete;
+        Settling &operator=(const Settling &) = delete;
 
     private:
         friend class Pass;
-        const Settling settling_;
+        const Change change_;
         const bool silencesTimers_;
-        const Quiet *const outer_;
+        const Settling *const outer_;
+    };
+
+    /// Stands around the evaluation of a block with all that it is fed, whenever that arrived.
+    class Anew
+    {
+    public:
+        Anew() : outer_(std::exchange(current.isAnew_, true)) {}
+        ~Anew() { current.isAnew_ = outer_; }
+        Anew(const Anew &) = delete;
+        Anew &operator=(const Anew &) = delete;
+
+    private:
+        const bool outer_;
     };
 
     /// Has the call made when the change that is under way is complete and all pages have settled.
     void whenSettled(std::function<void()> call)
     {
-        const Settling settling;
+        const Change change;
         callsWhenSettled_.push_back(std::move(call));
     }
 
@@ -92,6 +106,8 @@ public:
     void begin() { ++number_; }
 
     quint64 sweep() const { return sweep_; }
+    /// For a block whose value doesn't come from an input. Inputs know whether they are fresh.
+    bool isAnew() const { return isAnew_; }
     /// Set whenever an output gets a value. A sweep looks at it to learn where a change has ended.
     bool outputWasSet = false;
     /// The block that is switching a page or group.
@@ -101,8 +117,8 @@ private:
     // Blocks ask their base whether an event brought a value.
     friend class ActionElement;
     friend class ElementPage;
-    bool isSettling() const { return quiet_; }
-    bool silencesTimers() const { return quiet_ && quiet_->silencesTimers_; }
+    bool isSettling() const { return settling_; }
+    bool silencesTimers() const { return settling_ && settling_->silencesTimers_; }
     void settleLater(const std::shared_ptr<ElementPage> &page) { unsettledPages_.push_back(page); }
     bool mustSettle() const { return !unsettledPages_.empty() || !callsWhenSettled_.empty(); }
     void settle();
@@ -110,9 +126,10 @@ private:
     quint64 sweep_ = 1;
     quint64 lastSweep_ = 1;
     bool isSweeping_ = false;
+    bool isAnew_ = false;
     quint64 number_ = 0;
     int changes_ = 0;
-    const Quiet *quiet_ = nullptr;
+    const Settling *settling_ = nullptr;
     std::vector<std::weak_ptr<ElementPage>> unsettledPages_;
     std::vector<std::function<void()>> callsWhenSettled_;
 };

@@ -52,9 +52,6 @@ public:
     bool isInput() const { return identifier_ & 0x80; }
 
     qint32 value() const { return value_; }
-    /// Whether the value arrived in the running sweep and was not used up.
-    bool validValue() const { return arrival_ == Pass::current.sweep(); }
-    void setValidValue(bool valid) { arrival_ = valid ? Pass::current.sweep() : 0; }
 
     QPointF locationInElement() const;
     QPointF locationInWorkspace() const;
@@ -78,23 +75,17 @@ public:
     void clearFade() { fadeProgress_ = fadeSteps; }
 
 protected:
-    void take(qint32 value)
-    {
-        value_ = value;
-        arrival_ = Pass::current.sweep();
-    }
     void show(bool withFade);
 
-private:
     qint32 value_ = 0;
+
+private:
     qint32 fadeProgress_ = fadeSteps;
-    quint64 arrival_ = 0;
     ActionElement &element_;
     const ConnectionRow *row_;
     quint64 identifier_;
     quint64 registration_ = 0; ///< its number among the points of its page, in the order in which they came
     friend class ConnectionController;
-    friend class OutputConnection;
 };
 
 class InputConnection : public SingleConnection
@@ -104,6 +95,10 @@ public:
 
     OutputConnection *outputConnection() const { return outputConnection_; }
     bool colocatedWithOutputConnection() const;
+    /// Whether the value counts for the evaluation that runs: it arrived in this sweep and was not used up,
+    /// or the block is evaluated anew.
+    bool isFresh() const { return arrival_ == Pass::current.sweep() || Pass::current.isAnew(); }
+    void useUp() { arrival_ = 0; }
     /// Whether it is ON, and wasn't when this was last asked.
     bool hasTurnedOn() { return !std::exchange(wasOn_, value() == 1) && wasOn_; }
     /// For a copy that is asked what its block would do: takes the value as if it came from the same source.
@@ -115,10 +110,18 @@ public:
 
 private:
     friend class ConnectionController;
+    friend class OutputConnection;
     /// Takes the source's value; without one, 0.
     void changeOutputConnectionTo(OutputConnection *output, bool withElementNotification);
 
+    void take(qint32 value)
+    {
+        value_ = value;
+        arrival_ = Pass::current.sweep();
+    }
+
     OutputConnection *outputConnection_ = nullptr;
+    quint64 arrival_ = 0;
     bool wasOn_ = false;
 };
 
@@ -134,7 +137,7 @@ public:
     /// Sets the value here and at every input that it feeds, at once.
     void changeValueTo(qint32 value, bool withFade)
     {
-        take(value);
+        value_ = value;
         for (InputConnection *input : inputConnections_)
             input->take(value);
         Pass::current.outputWasSet = true;

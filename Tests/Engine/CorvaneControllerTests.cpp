@@ -76,8 +76,8 @@ TEST_F(CorvaneControllerTest, RunsTheProgrammingOfTheDocument)
     const auto shoot = [&] {
         for (const int value : {1, 0}) {
             shot.next = value;
-            if (shot.requestPageUpdates(1, true))
-                RootGroup::defaultRootGroup()->pageController()->updatePagesWithActionsEnabled(true);
+            if (shot.requestPageUpdates())
+                RootGroup::defaultRootGroup()->pageController()->updatePages();
         }
         return document.block<TestActorElement>("sound").acted.size();
     };

@@ -55,7 +55,7 @@ public:
     WireSource() { next = sent; }
     std::span<const ConnectionRow> outputRows() const override { return classOf().outputs(); }
     void determineInitialValue() override { setOutput(0, false); }
-    bool updateOutputValue(bool actionsEnabled, bool) override
+    bool updateOutputValue(bool actionsEnabled) override
     {
         return next != sent && setOutput(std::exchange(next, sent), actionsEnabled);
     }
@@ -86,9 +86,9 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool updateOutputValue(bool, bool) override
+    bool updateOutputValue(bool) override
     {
-        if (input().validValue())
+        if (input().isFresh())
             received << textOf(input().value());
         return false;
     }

@@ -52,7 +52,7 @@ TEST(Logic, CombinesConnectedInputs)
             programming.block<TestSourceElement>(QString("source%1").arg(i)).next =
                 each.inputs[i].value_or(0);
         programming.page().resetChildValues();
-        RootGroup::defaultRootGroup()->pageController()->updatePagesWithActionsEnabled(true);
+        RootGroup::defaultRootGroup()->pageController()->updatePages();
         EXPECT_EQ(programming.output("result"), each.result) << each.type << " of " << each.inputs.size();
     }
 }
@@ -135,7 +135,7 @@ TEST(Latch, PrefersOnAndForgetsHeldInputs)
     programming.send("off", 1);
     EXPECT_EQ(programming.output("latch"), 0);
     programming.block<TestSourceElement>("on").next = 1;
-    programming.block("on").requestPageUpdates(1, false);
+    programming.block("on").requestPageUpdates();
     programming.send("off", 1);
     EXPECT_EQ(programming.output("latch"), 1);
 }
@@ -171,7 +171,7 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool updateOutputValue(bool, bool) override
+    bool updateOutputValue(bool) override
     {
         startTimer(interval);
         return true;
@@ -179,7 +179,7 @@ public:
     bool handleTimer() override
     {
         ++firings;
-        requestPageUpdates(1, false);
+        requestPageUpdates();
         return false;
     }
     double interval = 1;
@@ -192,8 +192,8 @@ TEST(Timing, GoesOnWhenItsOwnPassStartsItAgain)
 {
     const Programming programming({{"alarm", "Alarm"}}, QStringList());
     auto &alarm = programming.block<AlarmElement>("alarm");
-    alarm.requestPageUpdates(1, false);
-    RootGroup::defaultRootGroup()->pageController()->updatePagesWithActionsEnabled(true);
+    alarm.requestPageUpdates();
+    RootGroup::defaultRootGroup()->pageController()->updatePages();
     testMachine().advance(10.5);
     EXPECT_EQ(alarm.firings, 10);
     // No interval makes it spin.

@@ -94,7 +94,7 @@ TEST(EveryBlock, SurvivesAnyEditAndIsReadAgain)
                 block->doChange(setting.property, value);
                 block->imageBuilder();
                 block->toolTip();
-                block->updateOutputValue(false, true);
+                block->evaluateAnew();
                 const auto written = dataFromPropertyList(block->dictRepresentation());
                 const auto again =
                     written
@@ -155,7 +155,7 @@ TEST(EveryBlock, PutsOutAfterAnEditWhatItDoesAfterAStart)
         const auto actedBefore = acted;
         // A MIDI source that is away keeps its value, too.
         const bool remembers = as<TimingElement>(&block) || as<MIDISourceElement>(&block) ||
-                               block.rest() == ActionElement::Rest::Resting;
+                               block.heldBy() == ActionElement::HeldBy::Nothing;
         forEachSetting(blockClass, [&](const Setting &setting) {
             for (const QVariant &value : QVariantList{0, 4, 2, QVariantMap{{"3", 9}}}) {
                 const auto before = outputsOf(block);

@@ -31,7 +31,7 @@ std::shared_ptr<ActionElement> block(const QString &place)
 
 void deletePageOf(const ActionElement &itsBlock)
 {
-    const Pass::Settling settling; // as in the editor
+    const Pass::Change change; // as in the editor
     const auto deleted = itsBlock.page();
     deleted->doDisable();
     deleted->parent()->doRemoveChildren({deleted});

@@ -23,7 +23,7 @@ std::span<const ConnectionRow> TestSourceElement::outputRows() const { return on
 std::span<const ConnectionRow> TestGatedElement::outputRows() const { return oneBinaryPoint; }
 std::span<const ConnectionRow> TestActorElement::inputRows() const { return oneBinaryPoint; }
 
-bool TestSourceElement::updateOutputValue(bool actionsEnabled, bool)
+bool TestSourceElement::updateOutputValue(bool actionsEnabled)
 {
     connections().outputAtIndex(0)->changeValueTo(next, actionsEnabled);
     return true;
@@ -33,11 +33,11 @@ bool TestGatedElement::modifierChanged(ModifierElement &modifier)
 {
     const bool changed = ModifiedActionElement::modifierChanged(modifier);
     if (changed && updateOnModifierChange())
-        requestPageUpdates(1, false);
+        requestPageUpdates();
     return changed;
 }
 
-bool TestGatedElement::updateOutputValue(bool actionsEnabled, bool)
+bool TestGatedElement::updateOutputValue(bool actionsEnabled)
 {
     if (const auto value = gatedValue(next))
         connections().outputAtIndex(0)->changeValueTo(*value, actionsEnabled);
@@ -100,8 +100,8 @@ void TestDocument::send(const QString &name, qint32 value) const
 {
     auto &source = block<TestSourceElement>(name);
     source.next = value;
-    source.requestPageUpdates(1, false);
-    RootGroup::defaultRootGroup()->pageController()->updatePagesWithActionsEnabled(true);
+    source.requestPageUpdates();
+    RootGroup::defaultRootGroup()->pageController()->updatePages();
 }
 
 void TestDocument::settle(const QString &name, qint32 value) const
@@ -119,7 +119,7 @@ Programming::Programming(const std::vector<Block> &blocks, const QStringList &wi
     root->buildPages({dictionary_});
     page_ = as<ElementPage>(root->children().back());
     root->enable();
-    root->pageController()->updatePagesWithActionsEnabled(false);
+    root->pageController()->updatePages();
 }
 
 Programming::~Programming() { RootGroup::defaultRootGroup()->removeChild(page_); }

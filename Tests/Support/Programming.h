@@ -70,7 +70,7 @@ public:
 
     std::span<const ConnectionRow> outputRows() const override;
     void determineInitialValue() override {}
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    bool updateOutputValue(bool actionsEnabled) override;
     qint32 next = 0;
 };
 
@@ -83,7 +83,7 @@ public:
 
     std::span<const ConnectionRow> outputRows() const override;
     bool modifierChanged(ModifierElement &modifier) override;
-    bool updateOutputValue(bool actionsEnabled, bool handleInvalid) override;
+    bool updateOutputValue(bool actionsEnabled) override;
     qint32 next = 0;
 };
 

@@ -27,7 +27,7 @@ public:
         static constexpr ConnectionRow rows[] = {{ConnectionType::Binary, 90}};
         return rows;
     }
-    bool updateOutputValue(bool, bool) override
+    bool updateOutputValue(bool) override
     {
         std::printf("The Button block gives %d.\n", connections().inputAtIndex(0)->value());
         std::fflush(stdout);

@@ -34,7 +34,7 @@ protected:
     void send(const Item &target, qint32 value) const
     {
         block(source).output().changeValueTo(value, true);
-        block(target).updateOutputValue(true, true);
+        block(target).updateOutputValue(true);
     }
     void nextFrame() const
     {

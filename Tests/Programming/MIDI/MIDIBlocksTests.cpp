@@ -135,8 +135,8 @@ TEST(MIDIBlocks, ANoteWhoseTimeIsOverTakesNoFurtherOnUntilItsInputFell)
     Programming programming{{{"key", "TestSource"}, {"note", "MIDINoteOutput", {{"MaxDuration", 0.5}}}},
                             {"key>note"}};
     const auto takesOn = [&] {
-        programming.block("note").input().setValidValue(false);
-        return programming.block("note").updateOutputValue(true, true);
+        programming.block("key").output().changeValueTo(1, false);
+        return programming.block("note").updateOutputValue(true);
     };
     programming.send("key", 1);
     for (int repeats = 0; repeats < 2; ++repeats) {
@@ -169,7 +169,7 @@ TEST(MIDIBlocks, SendOnlyToAnOutputThatWasSetAndFollowItsName)
         {"knob>touch:1"}};
     const auto turn = [&](qint32 value) {
         programming.block("knob").output().changeValueTo(value, false);
-        programming.block("touch").updateOutputValue(true, true);
+        programming.block("touch").updateOutputValue(true);
     };
     turn(1);
     for (const char *name : {"touch", "volume"})

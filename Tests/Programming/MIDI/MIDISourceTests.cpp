@@ -47,7 +47,7 @@ TEST(MIDISourceElement, FollowsItsSourceAsItComesAndGoes)
     block->buildConnections();
     programming.page().addChildren({block});
     const auto output = [&] {
-        block->currentPageController()->updatePagesWithActionsEnabled(true);
+        block->currentPageController()->updatePages();
         return block->output().value();
     };
     EXPECT_EQ(output(), 5);

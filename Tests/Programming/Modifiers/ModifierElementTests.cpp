@@ -27,8 +27,8 @@ TEST(Modifier, GatesBlocks)
             .doActivateIdentifier(programming.block("gated").identifier(), ModifierElement::RequiredOn);
         programming.block<TestGatedElement>("gated").next = 1;
         const auto event = [&] {
-            programming.block("gated").requestPageUpdates(1, true);
-            RootGroup::defaultRootGroup()->pageController()->updatePagesWithActionsEnabled(true);
+            programming.block("gated").requestPageUpdates();
+            RootGroup::defaultRootGroup()->pageController()->updatePages();
         };
         event();
         QString outputs = QString::number(programming.output("gated"));

@@ -445,8 +445,8 @@ TEST_F(OutputBlocksTest, NeedNoMemoryToAct)
                                               [](const volatile void *) {});
     for (source.next = 1; source.next >= 0; --source.next) {
         allocations = 0;
-        source.requestPageUpdates(1, false);
-        pages->updatePagesWithActionsEnabled(true);
+        source.requestPageUpdates();
+        pages->updatePages();
         EXPECT_EQ(allocations, 0);
         EXPECT_EQ(events().empty(), source.next == 0);
     }

@@ -21,9 +21,9 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool updateOutputValue(bool, bool handleInvalid) override
+    bool updateOutputValue(bool) override
     {
-        if (!handleInvalid && connections().inputAtIndex(0)->validValue() && evaluated)
+        if (eventBrought(input()) && evaluated)
             evaluated();
         return false;
     }
@@ -40,16 +40,13 @@ TEST(ElementPage, SweepsAsOftenAsItOwes)
     int evaluations = 0;
     programming.block<ProbeElement>("probe").evaluated = [&] { ++evaluations; };
     ActionElement &key = programming.block("key");
-    key.requestPageUpdates(3, true);
-    EXPECT_TRUE(key.requestPageUpdates(1, true)) << "no pass runs";
-    pageController().updatePagesWithActionsEnabled(true);
+    key.requestPageUpdates(3);
+    EXPECT_TRUE(key.requestPageUpdates()) << "no pass runs";
+    pageController().updatePages();
     EXPECT_EQ(evaluations, 3) << "the largest request counts";
-    pageController().updatePagesWithActionsEnabled(true);
+    pageController().updatePages();
     EXPECT_EQ(evaluations, 3);
-
-    key.doDisable();
-    EXPECT_FALSE(key.requestPageUpdates(1, true));
-    EXPECT_FALSE(key.requestPageUpdates(0, false));
+    EXPECT_FALSE(key.requestPageUpdates(0));
 }
 
 TEST(ElementPage, EndsPassesOfPagesThatNeverRest)
@@ -58,7 +55,7 @@ TEST(ElementPage, EndsPassesOfPagesThatNeverRest)
                                   {"key>probe", "key>actor"});
     ActionElement &key = programming.block("key");
     programming.block<ProbeElement>("probe").evaluated = [&] {
-        EXPECT_FALSE(key.requestPageUpdates(1, false)) << "the running pass takes it";
+        EXPECT_FALSE(key.requestPageUpdates()) << "the running pass takes it";
     };
     LogCapture log;
     programming.send("key", 1);
