@@ -87,8 +87,10 @@ bool ModifierElement::updateOutputValue(bool)
     if (!input || !(input->isFresh() || hasLetGo_))
         return false;
     const auto *itsPage = static_cast<ElementPage *>(container());
+    // What only its own page knows of can be shown there with all that it does.
+    const bool reachesOthers = !isEnabled() && scope_ != Page;
     isShown_ =
-        !isEnabled() && !Pass::current.isAnew() && (isShown_ || (itsPage && itsPage->isShowingPress()));
+        reachesOthers && !Pass::current.isAnew() && (isShown_ || (itsPage && itsPage->isShowingPress()));
     if (isShown_) {
         hasLetGo_ = true; // it catches up when the page is back
         return false;
@@ -100,7 +102,7 @@ bool ModifierElement::updateOutputValue(bool)
             hasLetGo_ = true; // the editor shows the page, and what its keys do there
             return false;
         }
-        if (hasLetGo_ || !isEnabled())
+        if (hasLetGo_ || reachesOthers)
             valueHeard = valueWithKeysUp(*input, KeysUp::Unheard);
         hasLetGo_ = valueHeard.has_value();
     }
