@@ -1,8 +1,10 @@
 #include "Programming/Tree/CorvaneElement.h"
 
 #include "Basics/CorvanePrefs.h"
+#include "Basics/CorvaneUndoManager.h"
 #include "Basics/ElementIdentifier.h"
 #include "Basics/Localizers.h"
+#include "Basics/ProgramRole.h"
 #include "Basics/TypedNumber.h"
 #include "Platform/Log.h"
 #include "Programming/Tree/ElementCollection.h"
@@ -276,6 +278,12 @@ bool CorvaneElement::setProperties(const QVariantMap &properties)
 
 bool CorvaneElement::restoreProperties(const QVariantMap &properties)
 {
+    // Undo brings back the state that a block had chosen, but not as the user's own choice.
+    const auto state = properties.find("Enabled");
+    if (usersChoice_ && programRole() == ProgramRole::Editor && state != properties.end() &&
+        state->toInt() != int(enabledState_))
+        CorvaneUndoManager::currentUndoManager()->registerUndo(
+            shared_from_this(), "usersChoice", [this, chosen = usersChoice_] { usersChoice_ = chosen; });
     const bool changed = PropertyHolder::restoreProperties(properties);
     // Whether an enabled element runs is up to its container. Snapshots and the user's switch don't know.
     const bool wasEnabled =

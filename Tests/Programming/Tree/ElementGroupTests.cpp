@@ -146,6 +146,24 @@ TEST_F(ElementGroupTest, DecidesAgainWhenAChildIsEnabledOrRestored)
     EXPECT_EQ(active(), "");
 }
 
+TEST_F(ElementGroupTest, ADocumentHoldsTheUsersChoiceAlsoWhenASwitchWasUndone)
+{
+    build(TestDocument::group({page("A", {{"Enabled", 0}})}));
+    auto &layer = find("A");
+    layer.switchTo(true); // by a key
+    const auto undo = CorvaneUndoManager::currentUndoManager();
+    undo->endTurn();
+    layer.doDisable();
+    undo->endTurn();
+    for (int times = 0; times < 2; ++times) {
+        undo->undo();
+        EXPECT_EQ(active(), "A");
+        EXPECT_EQ(layer.dictRepresentation()["Enabled"], 0);
+        undo->redo();
+        EXPECT_EQ(active(), "");
+    }
+}
+
 TEST_F(ElementGroupTest, ReadsOlderConditions)
 {
     const QVariantMap current{
