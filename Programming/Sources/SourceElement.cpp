@@ -148,7 +148,10 @@ qint32 SourceElement::outputAtRest() const
 std::optional<qint32> SourceElement::outputWithKeyUp(KeysUp keys) const
 {
     const bool isKey = heldBy() > HeldBy::Nothing && (isHat() || output().type() == ConnectionType::Binary);
-    const bool isHeard = elementValue_ ? isEnabled() : useDetachedValue_ && rootGroup();
+    // On a page that rests the value for when the device is away may come too late.
+    const bool hasDetachedValue =
+        useDetachedValue_ && rootGroup() && (isEnabled() || output().value() == outputFor(detachedValue_));
+    const bool isHeard = elementValue_ ? isEnabled() : hasDetachedValue;
     return isKey && (keys == KeysUp::All || !isHeard) ? gatedValue(outputAtRest()) : std::nullopt;
 }
 
