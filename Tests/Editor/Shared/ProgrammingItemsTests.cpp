@@ -113,6 +113,16 @@ set pad 9/1 1)");
     EXPECT_TRUE(pages[1]->isEnabled());
     undoManager->redo();
     EXPECT_FALSE(pages[1]->isEnabled());
+
+    // Nor does the layer's own page come back on when the key is up by then.
+    undoManager->undo();
+    testMachine().settle();
+    UndoStep::begin();
+    deleteItems({pages[1]});
+    scenario.perform("set pad 9/1 0");
+    undoManager->undo();
+    testMachine().settle();
+    EXPECT_FALSE(pages[1]->isEnabled());
     scenario.perform("stop");
     root->tearDown();
 }
