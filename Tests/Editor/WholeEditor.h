@@ -303,6 +303,17 @@ protected:
         mouse(from, Button1, true);
         glide(from, to, atEachStep);
         mouse(to, Button1, false);
+        AWAIT(isPointerFree());
+    }
+
+    /// After a drag window managers hold it, and the keyboard, a moment longer than the button.
+    bool isPointerFree() const
+    {
+        const int answer = XGrabPointer(display_, DefaultRootWindow(display_), False, 0, GrabModeAsync,
+                                        GrabModeAsync, None, None, CurrentTime);
+        XUngrabPointer(display_, CurrentTime);
+        XSync(display_, False);
+        return answer == GrabSuccess;
     }
 
     void mouse(const QPoint &place, unsigned button, bool isDown) const
