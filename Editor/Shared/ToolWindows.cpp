@@ -75,10 +75,12 @@ void ToolWindow::unroll()
 {
     if (!hasPainted_ || !isRolledUp(*this) || !canComeBack())
         return;
-    placeWhileHidden_ = pos();
+    const QRect place = geometry(); // that of its frame is known late, and would let it drift
     hide();
     windowHandle()->destroy();
-    comeBack();
+    setGeometry(place);
+    setWindowState(windowState() & ~Qt::WindowMinimized);
+    show();
 }
 
 void ToolWindow::uncover()

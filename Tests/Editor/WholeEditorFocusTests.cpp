@@ -201,6 +201,13 @@ TEST_F(WholeEditorFocus, WhatIsRolledUpStaysSoUntilItIsCalled)
         press({XK_Control_L, key});
         AWAIT(isOpen());
         AWAIT(hasKeyboard(key == XK_i ? shown().back() : mainWindow));
+        for (int again = 0; again < 8; ++again) { // it would drift now and then
+            focus(mainWindow);
+            click(titleBar(frame) - QPoint(20, 0), Button4);
+            AWAIT(!isOpen());
+            press({XK_Control_L, key});
+            AWAIT(isOpen());
+        }
         focus(shown().back());
         press({XK_Control_L, XK_w});
         AWAIT(shown().size() == 1);
