@@ -254,9 +254,11 @@ TEST_F(OtherProgramsTest, TheLogTellsOfAProgramThatCannotBeExecuted)
     machine.launcher().opening(QUrl("web://host"), "noisy")();
     EXPECT_EQ(called(), "1");
     machine.launcher().opening(QUrl("web://host"), write("bin/outdated", "#!/nowhere/python2"))();
-    for (const QDeadlineTimer deadline(10'000); !logged().contains("outdated") && !deadline.hasExpired();)
+    // The shell may first have something to say about the programs that are missing here.
+    const auto isTold = [&] { return logged().endsWith(" outdated could not be started\n"); };
+    for (const QDeadlineTimer deadline(10'000); !isTold() && !deadline.hasExpired();)
         QThread::msleep(5);
-    EXPECT_TRUE(logged().endsWith(" outdated could not be started\n"));
+    EXPECT_TRUE(isTold());
     EXPECT_FALSE(logged().contains("noise"));
 }
 
