@@ -475,8 +475,8 @@ Gantrix --check
 echo "Without a pad that ends with $?."
 EditorPalette >/tmp/palette 2>/tmp/log &
 until [ -s /tmp/palette ]; do usleep 100000; done
-UhidPad &
-until grep -q Mouse /tmp/palette; do usleep 100000; done
+UhidPad >/tmp/pad &
+until grep -q Mouse /tmp/palette && grep -q "b5 08 01" /tmp/pad; do usleep 100000; done
 sleep 5
 tail -n 1 /tmp/palette
 Gantrix --check
@@ -485,7 +485,6 @@ as_user Gantrix -- --check
 echo "Without the rights to it that ends with $?.")sh");
     machine.waitForLine("No device that can be programmed is plugged in.");
     machine.waitForLine("Without a pad that ends with 1.");
-    machine.waitForLine("The pad got b5 08 01.");
     EXPECT_EQ(machine.waitForLine("Sources"),
               "Sources: Stick — Halvex (Joystick), *True Pad —  (Consumer Control), True Pad —  (Keyboard), "
               "True Pad —  (Mouse)");
