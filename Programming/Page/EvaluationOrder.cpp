@@ -212,14 +212,15 @@ void EvaluationOrder::evaluate(bool actionsEnabled) const
         return evaluateSteps(0, steps_.size());
     if (stretches_.empty())
         findStretches();
+    const std::span stretches(stretches_);
     size_t lastFed = 0;
-    for (size_t i = 0; i < stretches_.size(); ++i) {
-        if (i > lastFed && stretches_[i].needsFreshInput)
+    for (size_t i = 0; i < stretches.size(); ++i) {
+        if (i > lastFed && stretches[i].needsFreshInput)
             continue;
         Pass::current.outputWasSet = false;
         evaluateSteps(i * stretchLength, stretchLength);
         if (Pass::current.outputWasSet)
-            lastFed = std::max(lastFed, stretches_[i].lastFed);
+            lastFed = std::max(lastFed, stretches[i].lastFed);
     }
 }
 
