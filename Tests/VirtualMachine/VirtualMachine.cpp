@@ -61,7 +61,7 @@ VirtualMachine::VirtualMachine(const QStringList &programs, const QString &comma
                                           "-initrd",
                                           image.fileName(),
                                           "-append",
-                                          "console=ttyS0 quiet panic=-1"});
+                                          "console=ttyS0 quiet panic=-1 no_timer_check"});
     waitForLine("The virtual machine has started.");
 }
 
