@@ -26,9 +26,8 @@ QByteArray savedWithPlaceBefore(const QWidget &window, const QRect &placeBefore)
 /// windows of the last session; those of one program look alike to it, and it mixes them up.
 void keepFromSession(QWidget &window);
 
-/// Some window managers take what is rolled up from the screen, though its title bar stays. When the main
-/// window is minimized, its tool windows go with it, and are not rolled up.
-bool isRolledUp(const QWidget &toolWindow);
+/// Whether the window manager shows only its title bar.
+bool isRolledUp(const QWidget &window);
 
 /// For a window that has grown.
 void keepOnScreens(QWidget &window);

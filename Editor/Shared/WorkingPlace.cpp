@@ -184,8 +184,7 @@ void WorkingPlace::takeBackSoon()
         if (!active || QApplication::activePopupWidget()) // whose end comes here too
             return;
         QWidget *place = window();
-        const bool isLost = !pointer_ && place && isRolledUp(*place); // one that comes back is not there yet
-        if (isLost || isChosenByPointer(*active))
+        if ((place && isRolledUp(*place)) || isChosenByPointer(*active))
             return take(active);
         isOurTurn_ = false;
         return_.startOnce(Platform::now() + secondsToPassItOn, giveUp, Platform::WhileModal::Fire);

@@ -175,10 +175,7 @@ TEST_F(WholeEditorFocus, WhatIsRolledUpStaysSoUntilItIsCalled)
 {
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
     const Shown mainWindow = shown().front();
-    const bool isXfwm4 = qEnvironmentVariable("WINDOW_MANAGER") == "xfwm4";
     for (const KeySym key : {XK_i, XK_1}) {
-        if (key == XK_1 && !isXfwm4) // others don't tell which windows are rolled up
-            break;
         SCOPED_TRACE(key == XK_i ? "inspector" : "palette");
         press({XK_Control_L, key});
         const QRect frame = latestOf(2).frame;
@@ -196,6 +193,9 @@ TEST_F(WholeEditorFocus, WhatIsRolledUpStaysSoUntilItIsCalled)
             showWorkspace(0);
             AWAIT(hasKeyboard(mainWindow));
         }
+        focusOtherProgram();
+        QThread::msleep(500);
+        focus(mainWindow);
         QThread::msleep(500); // for what comes back late
         EXPECT_FALSE(isOpen());
         press({XK_Control_L, key});
