@@ -141,6 +141,15 @@ bool isRolledUp(const QWidget &window)
                .contains(server.atom("_NET_WM_STATE_SHADED"));
 }
 
+QWidget *windowInFront()
+{
+    const XServer server;
+    if (!server.connection)
+        return nullptr;
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(server.connection)).data->root;
+    return QWidget::find(server.property(root, "_NET_ACTIVE_WINDOW").value(0));
+}
+
 void keepOnScreens(QWidget &window) { window.move(fittedToScreens(window.frameGeometry()).topLeft()); }
 
 void closeByKeys(QWidget &window, const QList<QKeySequence> &keys)

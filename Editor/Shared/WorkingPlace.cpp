@@ -43,6 +43,7 @@ WorkingPlace::WorkingPlace() : QObject(qApp)
     observations_.observe(CorvaneDidBecomeActiveNotification, [this](const Platform::Notification &) {
         isOurTurn_ = true;
         pointer_ = QCursor::pos();
+        leaveTitleBarSoon();
     });
 }
 
@@ -123,7 +124,7 @@ void WorkingPlace::followKeyboard()
         return;
     QWidget *active = QApplication::activeWindow();
     if (!active) // a window manager may hold the keyboard only while it moves a window
-        return;
+        return leaveTitleBarSoon();
     if (QDialog *dialog = dialogAbove(*active)) {
         take(dialog);
         takeBackSoon();
@@ -170,6 +171,16 @@ bool WorkingPlace::isChosenByPointer(const QWidget &active) const
     const QPoint now = QCursor::pos();
     return pointer_ && active.frameGeometry().contains(now) &&
            (now != pointer_ || !active.geometry().contains(now));
+}
+
+/// Xfce gives the keyboard also to a window that is rolled up, and no key arrives there.
+void WorkingPlace::leaveTitleBarSoon()
+{
+    titleBar_.startOnce(Platform::now() + secondsToPassItOn, [] {
+        const auto *toolWindow = dynamic_cast<ToolWindow *>(windowInFront());
+        if (toolWindow && toolWindow->parentWidget() && isRolledUp(*toolWindow))
+            toolWindow->parentWidget()->activateWindow();
+    });
 }
 
 void WorkingPlace::takeBackSoon()

@@ -209,6 +209,11 @@ TEST_F(WholeEditorFocus, WhatIsRolledUpStaysSoUntilItIsCalled)
             AWAIT(isOpen());
         }
         focus(shown().back());
+        click(titleBar(frame) - QPoint(20, 0), Button4);
+        AWAIT(!isOpen() && hasKeyboard(mainWindow));
+        press({XK_Control_L, key});
+        AWAIT(isOpen());
+        focus(shown().back());
         press({XK_Control_L, XK_w});
         AWAIT(shown().size() == 1);
     }
