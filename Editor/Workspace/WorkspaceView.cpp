@@ -99,7 +99,7 @@ QWidgetList tabStopsOf(QWidget &pane)
 } // namespace
 
 WorkspaceView::WorkspaceView(QWidget *toolButtons, QWidget *statusBar)
-    : splitView_(new VXSplitView(Qt::Horizontal, 1))
+    : splitView_(new VXSplitView(Qt::Horizontal, 1)), statusBar_(statusBar)
 {
     splitView_->addWidget(makeCategoryPanel());
     splitView_->addWidget(makeWorkspacePanel(toolButtons));
@@ -209,9 +209,11 @@ void WorkspaceView::showTopic(const CategoryController::Topic &topic, bool allow
     pane_ = CollectionWSController::controllerFor(topic);
     pane_->passOnDrop = std::bind_front(&GroupPageController::dropOnWindow, programming_);
     paneParent_->layout()->addWidget(pane_);
-    // As the newest widgets they would come last, behind the status bar.
-    for (QWidget *before = currentController_->listView(); QWidget * stop : tabStopsOf(*pane_))
-        setTabOrder(std::exchange(before, stop), stop);
+    // The Tab key comes to the newest widgets last, but the status bar shall be. That moves, not the pane:
+    // its widgets that only pass the focus on would stay behind, and catch the key before it comes around.
+    if (const QWidgetList stops = tabStopsOf(*pane_); statusBar_ && !stops.empty())
+        for (QWidget *before = stops.back(); QWidget * stop : tabStopsOf(*statusBar_))
+            setTabOrder(std::exchange(before, stop), stop);
     if (hadFocus)
         currentController_->listView()->setFocus();
     if (old) {

@@ -43,6 +43,7 @@ private:
     void refreshPane();
 
     VXSplitView *splitView_;
+    QWidget *statusBar_;
     QComboBox *categoryPopUp_;
     QMenu *actionMenu_;
     QStackedLayout *lists_;

@@ -34,6 +34,7 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QTabBar>
+#include <QTest>
 #include <QTextEdit>
 #include <QTimer>
 
@@ -175,6 +176,23 @@ protected:
         }
     }
 
+    /// From the main window's first control through the pane and the status bar back to it.
+    void goAroundByTab(const QString &place)
+    {
+        auto &first = named<QWidget>(*window, "Category");
+        for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Backtab}) {
+            QStringList way;
+            first.setFocus();
+            do {
+                QTest::keyClick(window->focusWidget(), key);
+                way << window->focusWidget()->accessibleName();
+            } while (window->focusWidget() != &first && way.size() < 100);
+            const qsizetype status = key == Qt::Key_Tab ? way.size() - 3 : 1;
+            if (window->focusWidget() != &first || way.value(status) != "Master Enable: ON")
+                faults_.emplace("Tab goes another way: " + way.mid(0, 20).join(", "), place);
+        }
+    }
+
     std::shared_ptr<Object> topic() const
     {
         for (QWidget *child : window->findChildren<QWidget *>())
@@ -240,6 +258,7 @@ TEST_F(EveryWindow, AllPanesCanBeUsedByAll)
         settle();
         EXPECT_EQ(topic(), item);
         check(*window, item->classOf().name);
+        goAroundByTab(item->classOf().name);
     };
     checkPaneOf(std::make_shared<ElementGroup>());
     checkPaneOf(std::make_shared<ElementPage>());
@@ -265,6 +284,7 @@ TEST_F(EveryWindow, AllPanesCanBeUsedByAll)
         types.item(row)->setSelected(true);
         settle();
         check(*window, "Device Types");
+        goAroundByTab("Device Types");
     }
     EXPECT_TRUE(as<DeviceType>(topic())) << types.count();
 }
