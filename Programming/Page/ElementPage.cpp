@@ -358,8 +358,11 @@ void ElementPage::setWorkspace(Workspace *workspace)
 void ElementPage::becomeFrontPage()
 {
     isFrontPage_ = true;
-    if (!isEnabled())
-        enableChildren();
+    if (isEnabled())
+        return;
+    isShowingPress_ = true; // what its keys did before it was in front is only shown too
+    enableChildren();
+    isShowingPress_ = false;
 }
 
 void ElementPage::resignFrontPage()

@@ -197,6 +197,13 @@ public:
         return state_ == State::Ending && enter(State::Off, actionsEnabled);
     }
 
+    /// Behind a NOT it is the key that keeps its input OFF.
+    std::optional<qint32> outputWithKeyUp(KeysUp keys) const override
+    {
+        const auto value = OneShotElement::outputWithKeyUp(keys);
+        return value == 0 && !hasCondition(this, true) ? valueWithKeysUp(input(), keys).value_or(0) : value;
+    }
+
     void determineInitialValue() override
     {
         TimingElement::determineInitialValue();
