@@ -40,7 +40,7 @@ bool ModifiedActionElement::evaluateModifiers()
 {
     const auto meets = [this](ModifierElement::Requirement requirement) {
         for (const auto &modifier : requiredModifiers(requirement)) {
-            const bool isOn = modifier->value() != 0;
+            const bool isOn = modifier->valueFor(*this) != 0;
             // A modifier that the block itself feeds does not gate it.
             if (isOn != (requirement == ModifierElement::RequiredOn) && !modifier->hasCondition(this, true))
                 return false;

@@ -87,36 +87,33 @@ bool ModifierElement::updateOutputValue(bool)
     if (!input || !(input->isFresh() || hasLetGo_))
         return false;
     const auto *itsPage = static_cast<ElementPage *>(container());
-    // What only its own page knows of can be shown there with all that it does.
-    const bool reachesOthers = !isEnabled() && scope_ != Page;
     isShown_ =
-        reachesOthers && !Pass::current.isAnew() && (isShown_ || (itsPage && itsPage->isShowingPress()));
-    if (isShown_) {
-        hasLetGo_ = true; // it catches up when the page is back
-        return false;
-    }
-    std::optional<qint32> valueHeard;
+        !isEnabled() && !Pass::current.isAnew() && (isShown_ || (itsPage && itsPage->isShowingPress()));
+    qint32 value = input->value();
     // The press that switches its page off still counts.
-    if (restedIn_ != PageController::updateGeneration()) {
-        if (isMode()) {
-            hasLetGo_ = true; // the editor shows the page, and what its keys do there
-            return false;
-        }
-        if (hasLetGo_ || reachesOthers)
-            valueHeard = valueWithKeysUp(*input, KeysUp::Unheard);
+    const bool isSwitchingOff = restedIn_ == PageController::updateGeneration();
+    if (isShown_ || (!isSwitchingOff && isMode())) {
+        value = value_;
+        hasLetGo_ = true; // it catches up when the page is back
+    } else if (!isSwitchingOff && (hasLetGo_ || !isEnabled())) {
+        const auto valueHeard = valueWithKeysUp(*input, KeysUp::Unheard);
         hasLetGo_ = valueHeard.has_value();
+        value = valueHeard.value_or(value);
     }
-    const qint32 value = valueHeard.value_or(input->value());
-    if (value == value_)
+    const bool isLive = !isEnabled() && itsPage && itsPage->isFrontPage() && !isMode();
+    const qint32 valueHere = isLive ? input->value() : value;
+    const bool isOther = value != value_;
+    if (std::exchange(valueHere_, valueHere) == valueHere && !isOther)
         return false;
     value_ = value;
     // Within a pass the blocks hear of the values 0 and 1 once each.
-    if (value_ == 0 || value_ == 1) {
+    const qint32 heard = isOther ? value : valueHere;
+    if (heard == 0 || heard == 1) {
         const quint64 generation = PageController::updateGeneration();
-        if (std::exchange(lastGenerations_[value_], generation) == generation)
+        if (std::exchange((isOther ? lastGenerations_ : lastShown_)[heard], generation) == generation)
             return true;
     }
-    if (value_ != noValue)
+    if (heard != noValue)
         performAction();
     input->useUp();
     return true;

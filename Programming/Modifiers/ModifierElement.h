@@ -25,6 +25,12 @@ public:
     QString name() const { return name_; }
     Scope scope() const { return Scope(scope_); }
     qint32 value() const { return value_; }
+    /// What the block sees of it. When the editor shows a page that is off, its keys switch the modifier for
+    /// the blocks there alone.
+    qint32 valueFor(const ActionElement &block) const
+    {
+        return valueHere_ != value_ && block.container() == container() ? valueHere_ : value_;
+    }
 
     void connectToModifiedElements();
     void disconnectFromModifiedElements();
@@ -87,7 +93,9 @@ private:
     qint32 scope_ = Global;
     Gate gates_[2];
     qint32 value_ = 0;
+    qint32 valueHere_ = 0;                ///< the same for the blocks of its page
     quint64 lastGenerations_[2] = {0, 0}; ///< the passes in which it last acted on the values 0 and 1
+    quint64 lastShown_[2] = {0, 0};       ///< the same where only its page saw it
     quint64 restedIn_ = 0;                ///< the pass that switched its page off
     bool hasLockedItself_ = false;        ///< with the key that holds it
     bool hasLetGo_ = false;               ///< a key may be down that nobody hears
