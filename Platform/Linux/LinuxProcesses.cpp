@@ -79,8 +79,9 @@ bool readStatus(const QString &path, LinuxProcess &process)
     process.parentProcessId = fields[parentField].toLongLong();
     process.group = fields[groupField].toLongLong();
     process.startTick = fields[startField].toLongLong();
-    process.ignoresKeys =
-        fields.value(ignoredField).toULongLong() & (1U << (SIGINT - 1) | 1U << (SIGQUIT - 1));
+    const quint64 ignored = fields.value(ignoredField).toULongLong();
+    process.ignoresInterrupt = ignored & 1U << (SIGINT - 1);
+    process.ignoresKeys = process.ignoresInterrupt || ignored & 1U << (SIGQUIT - 1);
     return true;
 }
 

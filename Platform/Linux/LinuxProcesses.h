@@ -18,7 +18,8 @@ struct LinuxProcess {
     qint64 startTick = 0; ///< since the machine was started, as `nowInTicks`
     qint64 group = 0;     ///< which a script shares with all that it starts
     bool isShellScript = false;
-    bool ignoresKeys = false; ///< such as Ctrl+C, as what a shell has started with "&" does
+    bool ignoresInterrupt = false; ///< Ctrl+C, as what a shell has started with "&" does
+    bool ignoresKeys = false;      ///< that or SIGQUIT, which bash always does
 };
 
 qint64 nowInTicks();

@@ -108,8 +108,13 @@ struct Run : QProcess {
         setStandardErrorFile(errors.pathToWrite());
         if (QFileInfo(Folders::home()).isDir())
             setWorkingDirectory(Folders::home());
-        // Also without our terminal: a group beside ours that asks there for a password is stopped for ever.
-        setChildProcessModifier([] { ::setsid(); });
+        setChildProcessModifier([] {
+            // Also without our terminal: a group beside ours that asks there for a password is stopped for ever.
+            ::setsid();
+            // Whoever starts us with "&" has us ignore keys, which tells what a script starts so.
+            ::signal(SIGINT, SIG_DFL);
+            ::signal(SIGQUIT, SIG_DFL);
+        });
     }
 
     /// The process goes on when this ends.
@@ -158,18 +163,26 @@ std::set<qint64> processesWithWindows(const std::map<qint64, LinuxProcess> &proc
 }
 
 /// Ends what has no window, as Ctrl+C does: the command that a shell waits for hears it, what it has started
-/// with "&" does not. Answers what is left to the user.
+/// with "&" does not. A shell that waits for what is left would then go on to its next command, as bash does,
+/// so it isn't asked. Answers what is left to the user.
 std::set<qint64> endCommands(const std::set<qint64> &groups, std::set<qint64> &ended)
 {
     const std::map<qint64, LinuxProcess> processes = processesInGroups(groups);
     const std::set<qint64> left = processesWithWindows(processes);
+    std::set<qint64> waited;
+    for (const qint64 processId : left)
+        waited.insert(processes.at(processId).parentProcessId);
     for (const auto &[processId, process] : processes) {
-        if (left.contains(processId) || !ended.insert(processId).second)
+        if (left.contains(processId))
             continue;
+        const bool goesOn =
+            waited.contains(processId) && process.executable.endsWith("sh") && !process.ignoresInterrupt;
+        const bool isNew = ended.insert(processId).second;
         const QString input = QString("/proc/%1/fd/0").arg(processId);
-        if (!left.empty() && QFile::symLinkTarget(input).contains("/pipe:["))
+        if (isNew && !left.empty() && QFile::symLinkTarget(input).contains("/pipe:["))
             leaveToOthers(input);
-        ::kill(pid_t(processId), SIGINT);
+        if (isNew || goesOn)
+            ::kill(pid_t(processId), goesOn ? SIGKILL : SIGINT);
     }
     return left;
 }

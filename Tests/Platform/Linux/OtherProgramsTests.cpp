@@ -153,10 +153,12 @@ TEST_F(OtherProgramsTest, AProgramWithAWindowOutlivesTheMachineAndCommandsWithou
     write("window", "#!/bin/sh\n/usr/bin/env -u LD_PRELOAD ./helper && "
                     "/usr/bin/seq 50000 && /usr/bin/seq 50000 >&2 && echo well >ended");
     write("unseen", "#!/bin/sh\necho $$ >unseen-id\nexec /usr/bin/yes");
+    ::signal(SIGQUIT, SIG_IGN); // as in a program that a shell has started with "&"
     for (const QString commands :
          {"echo $$ >unseen-id; WINDOW; ./unseen", "WINDOW & ./unseen",
           "WINDOW & /bin/sleep 1.1; exec ./unseen", "./unseen | WINDOW", "WINDOW 2>&1 | ./unseen",
-          "/usr/bin/env WINDOW; :", "exec /usr/bin/env WINDOW"}) {
+          "/usr/bin/env WINDOW; :", "exec /usr/bin/env WINDOW",
+          "/bin/bash -c 'echo $$ >unseen-id; WINDOW; ./unseen'; :"}) {
         SCOPED_TRACE(qPrintable(commands));
         for (const char *name : {"is-open", "unseen-id", "close", "ended"})
             QFile::remove(folder.filePath(name));
