@@ -1,9 +1,15 @@
 #include "Applications/ApplicationFiles.h"
 
+#include "Platform/Machine.h"
+
 #include <QDir>
 #include <QFileInfo>
 #include <QSet>
 #include <QStandardPaths>
+
+#include <utility>
+
+const Platform::NotificationName ApplicationNameFound{"ApplicationNameFound"};
 
 namespace
 {
@@ -111,6 +117,22 @@ QString applicationNameForURL(const QString &path)
             return entry->localizedName;
     }
     return QFileInfo(path).completeBaseName();
+}
+
+QString shownApplicationName(const QString &path)
+{
+    static QHash<QString, QString> names;
+    const QString own = QFileInfo(path).completeBaseName();
+    if (!hasSuffix(path, "desktop") || names.contains(path))
+        return names.value(path, own);
+    names.insert(path, own);
+    Platform::Machine::current().threads().read("Name", [path] {
+        return [path, name = applicationNameForURL(path)] {
+            if (std::exchange(names[path], name) != name)
+                Platform::post(ApplicationNameFound);
+        };
+    });
+    return own;
 }
 
 QString applicationIconForURL(const QString &path)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/DesktopEntries.h"
+#include "Platform/Notifications.h"
 
 /// Which application a program's file belongs to. An application is a folder "Name.app" whose program lies in
 /// its "Contents/MacOS", the desktop file that tells the desktop of it, or a program by itself. Documents
@@ -42,6 +43,10 @@ QString vxw_enclosingAppBundleURL(const QString &path);
 
 /// The name that users know, as far as the file tells it.
 QString applicationNameForURL(const QString &path);
+/// The same for what is drawn, which waits for no file: until that has answered, its own name has to do. The
+/// notification tells when another one is known.
+QString shownApplicationName(const QString &path);
+extern const Platform::NotificationName ApplicationNameFound;
 /// Its icon's name in the icon theme, or the icon's path; empty when no desktop entry tells one.
 QString applicationIconForURL(const QString &path);
 

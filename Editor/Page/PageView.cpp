@@ -1,5 +1,6 @@
 #include "Editor/Page/PageView.h"
 
+#include "Applications/ApplicationFiles.h"
 #include "Basics/CorvanePrefs.h"
 #include "Editor/Pictures/PagePictures.h"
 #include "Editor/Shared/BlockCatalogue.h"
@@ -72,7 +73,7 @@ PageView::PageView(QWidget *parent) : QAbstractScrollArea(parent)
 
     for (const NotificationName &name :
          {Look::Changed, PrefsControllerPrefsChanged, RootGroupEnabledStateChanged, ElementNoteChanged,
-          EditorResourcesApplicationIconFound})
+          EditorResourcesApplicationIconFound, ApplicationNameFound})
         observations_.observe(name, [this](const Notification &) { setNeedsDisplay(); });
     for (const NotificationName &name :
          {ElementCollectionChildrenChanged, ElementCollectionEnabledStateChanged})

@@ -113,7 +113,7 @@ bool LaunchServiceElement::changeApplicationTo(const QVariant &url)
 QString LaunchServiceElement::applicationLine() const
 {
     return localized("Application: %@", application_.isEmpty() ? localized("System Default")
-                                                               : applicationNameForURL(application_));
+                                                               : shownApplicationName(application_));
 }
 
 // Addresses
@@ -232,7 +232,7 @@ void FinderElement::normalizePath()
 
 QString FinderElement::itemName() const
 {
-    return path().endsWith(".desktop") ? applicationNameForURL(path())
+    return path().endsWith(".desktop") ? shownApplicationName(path())
                                        : path().section('/', -1, -1, QString::SectionSkipEmpty);
 }
 

@@ -21,15 +21,6 @@ namespace
 /// What the last item holds in place of an application.
 const QString otherApplication = "other";
 
-/// Applications of one name are told apart by their folders.
-QString titleOf(const QString &path, const QStringList &shown)
-{
-    const QString name = applicationNameForURL(path);
-    const bool hasNamesake = std::ranges::any_of(
-        shown, [&](const QString &other) { return other != path && applicationNameForURL(other) == name; });
-    return hasNamesake ? name + " — " + path.section('/', 0, -2) + '/' : name;
-}
-
 } // namespace
 
 ApplicationChooser::ApplicationChooser(PropertiesController &controller, const Forms::Control &control)
@@ -63,27 +54,40 @@ void ApplicationChooser::display(const QVariant &)
 
 void ApplicationChooser::updateMenu()
 {
-    QList<QUrl> unknown;
-    for (const auto &[resource, application] : remoteResourcePairs_)
+    QList<QUrl> resources;
+    QStringList applications;
+    for (const auto &[resource, application] : remoteResourcePairs_) {
         if (!finderItemInfoCache_.contains(resource))
-            unknown << resource;
-    if (unknown.isEmpty())
+            resources << resource;
+        if (!application.isEmpty() && !faces_.contains(application))
+            applications << application;
+    }
+    if (resources.isEmpty() && applications.isEmpty())
         fillMenu();
     else if (!std::exchange(isLookingUp_, true)) // one at a time, however fast an address is typed
-        lookUp(unknown);
+        lookUp(resources, applications);
 }
 
-void ApplicationChooser::lookUp(const QList<QUrl> &resources)
+void ApplicationChooser::lookUp(const QList<QUrl> &resources, QStringList applications)
 {
     const Launcher &launcher = Machine::current().launcher();
-    Machine::current().threads().read("Applications", [resources, &launcher, self = std::weak_ptr(self_)] {
+    Machine::current().threads().read("Applications", [=, &launcher, self = std::weak_ptr(self_)]() mutable {
         QHash<QUrl, RemoteResourceInfo> found;
-        for (const QUrl &resource : resources)
-            found[resource] = {isApplicationFile(resource.toLocalFile()), launcher.applicationsFor(resource)};
-        return [self, found] {
+        for (const QUrl &resource : resources) {
+            const QString path = resource.toLocalFile();
+            found[resource] = {isApplicationFile(path), launcher.applicationsFor(resource)};
+            applications += found[resource].applications;
+            if (found[resource].isApplication)
+                applications << path;
+        }
+        QHash<QString, ApplicationFace> faces;
+        for (const QString &path : std::as_const(applications))
+            faces[path] = {applicationNameForURL(path), applicationIconForURL(path)};
+        return [self, found, faces] {
             if (const auto chooser = self.lock()) {
                 (*chooser)->isLookingUp_ = false;
                 (*chooser)->finderItemInfoCache_.insert(found);
+                (*chooser)->faces_.insert(faces);
                 (*chooser)->updateMenu();
             }
         };
@@ -98,6 +102,19 @@ std::optional<QString> ApplicationChooser::commonDefault() const
         defaults << (info.isApplication ? resource.toLocalFile() : info.applications.value(0));
     }
     return defaults.size() == 1 ? std::optional(*defaults.begin()) : std::nullopt;
+}
+
+QString ApplicationChooser::titleOf(const QString &path, const QStringList &shown) const
+{
+    const QString name = faces_[path].name;
+    const bool hasNamesake = std::ranges::any_of(
+        shown, [&](const QString &other) { return other != path && faces_[other].name == name; });
+    return hasNamesake ? name + " — " + path.section('/', 0, -2) + '/' : name;
+}
+
+QIcon ApplicationChooser::iconOf(const QString &path) const
+{
+    return applicationIconNamed(faces_[path].icon);
 }
 
 // The menu
@@ -141,11 +158,10 @@ void ApplicationChooser::addDefault(const QStringList &shown)
     } else {
         addItem(localized("Default"));
         if (std::ranges::all_of(remoteResourcePairs_, opensItself))
-            common
-                ? addItem(localized("Open %@", applicationNameForURL(*common)), "", applicationIcon(*common))
-                : addItem(localized("Open selected items"), "");
+            common ? addItem(localized("Open %@", faces_[*common].name), "", iconOf(*common))
+                   : addItem(localized("Open selected items"), "");
         else
-            common ? addItem(titleOf(*common, shown), "", applicationIcon(*common))
+            common ? addItem(titleOf(*common, shown), "", iconOf(*common))
                    : addItem(localized("Use default applications"), "");
     }
     popUp_->insertSeparator(popUp_->count());
@@ -154,13 +170,13 @@ void ApplicationChooser::addDefault(const QStringList &shown)
 void ApplicationChooser::addApplications(KnownText heading, QStringList paths, const QStringList &shown)
 {
     paths.removeDuplicates();
-    std::ranges::sort(paths, {}, [](const QString &path) {
-        return std::pair(applicationNameForURL(path).toLower(), path.toLower());
+    std::ranges::sort(paths, {}, [this](const QString &path) {
+        return std::pair(faces_[path].name.toLower(), path.toLower());
     });
     addItem(localized(heading));
     for (const QString &path : std::as_const(paths)) {
         addItem(titleOf(path, shown) + (commonDefault() == path ? localized(" (Default)") : QString()), path,
-                applicationIcon(path));
+                iconOf(path));
         popUp_->setItemData(popUp_->count() - 1, Widgets::toolTip(path), Qt::ToolTipRole);
     }
     if (paths.isEmpty())

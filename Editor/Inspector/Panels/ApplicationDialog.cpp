@@ -33,7 +33,8 @@ public:
         setAttribute(Qt::WA_DeleteOnClose);
         setWindowTitle(localized("Applications"));
         for (const Platform::DesktopEntry &entry : installedApplications())
-            all_.push_back({entry.path, {{entry.localizedName, {}, iconOfEntry(entry.icon), entry.path}}});
+            all_.push_back(
+                {entry.path, {{entry.localizedName, {}, applicationIconNamed(entry.icon), entry.path}}});
         std::ranges::sort(all_, {}, [](const auto &row) { return row.cells[0].value.toString().toLower(); });
 
         search_->setAccessibleName(localized("Search"));
@@ -71,12 +72,6 @@ public:
         listMatches({});
     }
 
-    static QIcon iconOfEntry(const QString &name)
-    {
-        const QIcon icon = EditorResources::iconOfEntry(name);
-        return icon.isNull() ? Look::listIcon("ElementIcon/Application") : icon;
-    }
-
 private:
     /// From the search field Down and Up lead through the matches.
     bool eventFilter(QObject *, QEvent *event) override
@@ -105,9 +100,12 @@ private:
 
 } // namespace
 
-QIcon applicationIcon(const QString &path)
+QIcon applicationIcon(const QString &path) { return applicationIconNamed(applicationIconForURL(path)); }
+
+QIcon applicationIconNamed(const QString &name)
 {
-    return ApplicationDialog::iconOfEntry(applicationIconForURL(path));
+    const QIcon icon = EditorResources::iconOfEntry(name);
+    return icon.isNull() ? Look::listIcon("ElementIcon/Application") : icon;
 }
 
 QWidget *chooseApplications(QWidget *parent, const QString &message, bool allowsSeveral,

@@ -11,6 +11,8 @@ namespace Inspector
 
 /// An application is named by the path of its desktop file or of its program.
 QIcon applicationIcon(const QString &path);
+/// By what the application's desktop entry says.
+QIcon applicationIconNamed(const QString &name);
 
 /// Lets the user choose among the installed applications, or find a program that has no desktop entry. The
 /// dialog goes with its parent; `chosen` gets at least one path, and is not called when the user cancels.

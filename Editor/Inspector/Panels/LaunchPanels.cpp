@@ -1,8 +1,10 @@
+#include "Applications/ApplicationFiles.h"
 #include "Basics/CorvaneUndoManager.h"
 #include "Basics/TextAdditions.h"
 #include "Editor/Inspector/Panels/ApplicationChooser.h"
 #include "Editor/Inspector/Panels/ApplicationDialog.h"
 #include "Editor/Inspector/Panels/Panels.h"
+#include "Editor/Shared/EditorResources.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
 #include "Kit/TextArea.h"
@@ -89,7 +91,9 @@ public:
         new VXPathDropView(
             &controller, [this](const QStringList &paths) { take(paths.first()); },
             kind == Script ? isScript : nullptr);
-        observations_.observe(Look::Changed, [this](const Notification &) { controller_.updateViews(); });
+        for (const NotificationName &name :
+             {Look::Changed, ApplicationNameFound, EditorResourcesApplicationIconFound})
+            observations_.observe(name, [this](const Notification &) { controller_.updateViews(); });
     }
 
     void display(const QVariant &value) override
@@ -119,7 +123,9 @@ private:
         if (path.isEmpty())
             return Look::tintedIcon("ElementIcon/Finder", Look::text(42), side, devicePixelRatio());
         const QIcon icon =
-            path.endsWith(".desktop") ? applicationIcon(path) : QFileIconProvider().icon(QFileInfo(path));
+            path.endsWith(".desktop")
+                ? applicationIconNamed(EditorResources::sharedResources().iconNameForApplication(path))
+                : QFileIconProvider().icon(QFileInfo(path));
         return icon.pixmap({side, side}, devicePixelRatio());
     }
 

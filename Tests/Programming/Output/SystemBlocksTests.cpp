@@ -2,6 +2,7 @@
 
 #include "Support/TestMachine.h"
 
+#include "Applications/ApplicationFiles.h"
 #include "Applications/ProcessMonitor.h"
 #include "Basics/CorvaneUndoManager.h"
 #include "Platform/Folders.h"
@@ -93,6 +94,26 @@ TEST(FinderElement, ARelativePathFollowsTheUserAndUndoBringsTheOldOneBack)
     item.doChange("RelativePath", 1);
     item.doChange("Path", "/nowhere/a.txt");
     EXPECT_EQ(property(item, "RelativePath"), 0);
+}
+
+/// It can lie on a network share that hangs, and the whole editor with it.
+TEST(FinderElement, ShowsTheNameOfAnApplicationWhenItsFileHasAnswered)
+{
+    QFile entry(Folders::home() + "/far.desktop");
+    ASSERT_TRUE(entry.open(QFile::WriteOnly));
+    entry.write("[Desktop Entry]\nType=Application\nName=Far Editor\n");
+    entry.close();
+    const auto block = made("Finder", {{"Path", entry.fileName()}, {"ApplicationPath", entry.fileName()}});
+    QStringList shown;
+    const auto show = [&] {
+        shown << block->imageBuilder().backgroundPrimaryValue
+              << block->settingsLines().filter("Application:");
+    };
+    Observations observations;
+    observations.observe(ApplicationNameFound, [&](const Notification &) { show(); });
+    show();
+    testMachine().settle();
+    EXPECT_EQ(shown, QStringList({"far", "Application: far", "Far Editor", "Application: Far Editor"}));
 }
 
 TEST(BeepElement, FindsASoundThatLiesElsewhereByItsName)
