@@ -284,7 +284,10 @@ void EditorDelegate::followDesktop()
         if (undoManager().dirty() && !sessionWillEnd(manager.allowsInteraction()))
             manager.cancel();
     });
-    UnsavedWork::whenDisplayIsLost([this] { keepUnsavedWork(); });
+    UnsavedWork::whenDisplayIsLost([this] {
+        keepUnsavedWork();
+        Machine::current().scripts().endAll();
+    });
 }
 
 /// While a window manager moves a window, or lets the user choose one, it holds the keyboard, and Qt calls

@@ -109,7 +109,8 @@ struct Run : QProcess {
         if (QFileInfo(Folders::home()).isDir())
             setWorkingDirectory(Folders::home());
         setChildProcessModifier([] {
-            // Also without our terminal: a group beside ours that asks there for a password is stopped for ever.
+            // Also without our terminal: a group beside ours that asks there for a password is stopped for
+            // ever.
             ::setsid();
             // Whoever starts us with "&" has us ignore keys, which tells what a script starts so.
             ::signal(SIGINT, SIG_DFL);
@@ -163,8 +164,8 @@ std::set<qint64> processesWithWindows(const std::map<qint64, LinuxProcess> &proc
 }
 
 /// Ends what has no window, as Ctrl+C does: the command that a shell waits for hears it, what it has started
-/// with "&" does not. A shell that waits for what is left would then go on to its next command, as bash does,
-/// so it isn't asked. Answers what is left to the user.
+/// with "&" does not. When that command ends well all the same, a shell like bash goes on to the next one, so
+/// it isn't asked where the command is left, nor twice. Answers what is left to the user.
 std::set<qint64> endCommands(const std::set<qint64> &groups, std::set<qint64> &ended)
 {
     const std::map<qint64, LinuxProcess> processes = processesInGroups(groups);
@@ -175,9 +176,9 @@ std::set<qint64> endCommands(const std::set<qint64> &groups, std::set<qint64> &e
     for (const auto &[processId, process] : processes) {
         if (left.contains(processId))
             continue;
-        const bool goesOn =
-            waited.contains(processId) && process.executable.endsWith("sh") && !process.ignoresInterrupt;
         const bool isNew = ended.insert(processId).second;
+        const bool goesOn = (!isNew || waited.contains(processId)) && process.executable.endsWith("sh") &&
+                            !process.ignoresInterrupt;
         const QString input = QString("/proc/%1/fd/0").arg(processId);
         if (isNew && !left.empty() && QFile::symLinkTarget(input).contains("/pipe:["))
             leaveToOthers(input);
@@ -189,15 +190,17 @@ std::set<qint64> endCommands(const std::set<qint64> &groups, std::set<qint64> &e
 
 } // namespace
 
-LinuxScripts::~LinuxScripts()
+void LinuxScripts::endAll()
 {
     std::vector<Run *> runs;
     std::set<qint64> groups;
     for (QObject *each : runs_.children()) {
-        runs.push_back(static_cast<Run *>(each));
-        runs.back()->disconnect();
-        if (const qint64 processId = runs.back()->processId(); processId > 0)
-            groups.insert(processId);
+        auto *run = static_cast<Run *>(each);
+        run->disconnect();
+        if (run->processId() > 0) {
+            runs.push_back(run);
+            groups.insert(run->processId());
+        }
     }
     if (groups.empty())
         return;
@@ -212,6 +215,7 @@ LinuxScripts::~LinuxScripts()
         if (left.contains(run->processId()) ||
             (run->state() != QProcess::NotRunning && !run->waitForFinished(longestEnd)))
             run->letGo();
+    qDeleteAll(runs);
 }
 
 void LinuxScripts::run(const Script &script, std::function<void(const Outcome &)> finished)

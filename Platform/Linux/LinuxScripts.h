@@ -14,9 +14,10 @@ class LinuxScripts : public ScriptComponent
 {
 public:
     explicit LinuxScripts(MainLoop &loop) : loop_(loop) {}
-    ~LinuxScripts() override;
+    ~LinuxScripts() override { LinuxScripts::endAll(); }
 
     void run(const Script &script, std::function<void(const Outcome &)> finished) override;
+    void endAll() override;
 
 private:
     MainLoop &loop_;

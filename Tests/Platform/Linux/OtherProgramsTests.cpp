@@ -181,20 +181,25 @@ TEST_F(OtherProgramsTest, AProgramWithAWindowOutlivesTheMachineAndCommandsWithou
 TEST_F(OtherProgramsTest, AMacroThatCallsProgramsOfTheDesktopEndsWithTheMachine)
 {
     write("call", "#!/bin/sh\necho $PPID >called\n/bin/sleep 0.2");
-    pid_t process = 0;
-    {
-        LinuxMachine other;
-        other.scripts().run(
-            {"#!/bin/sh\ncd " + folder.path() +
-             "\nexec /usr/bin/xargs -0 -n 1 /usr/bin/env LD_PRELOAD=libxcb.so.1 ./call </dev/zero"},
-            [](const auto &) { FAIL(); });
-        process = called().toInt();
+    for (const QString macro :
+         {"exec /usr/bin/xargs -0 -n 1 /usr/bin/env LD_PRELOAD=libxcb.so.1 ./call </dev/zero",
+          "/bin/bash -c 'while :; do LD_PRELOAD=libxcb.so.1 ./call; done'; :",
+          "/bin/bash -c './call; while :; do /bin/true; done'; :"}) {
+        pid_t process = 0;
+        {
+            LinuxMachine other;
+            other.scripts().run({"#!/bin/sh\ncd " + folder.path() + '\n' + macro},
+                                [](const auto &) { FAIL(); });
+            process = called().toInt();
+            QThread::msleep(300);
+        }
+        ASSERT_GT(process, 0);
+        const QDeadlineTimer deadline(10'000);
+        while (::kill(process, 0) == 0 && !deadline.hasExpired())
+            QThread::msleep(5);
+        EXPECT_FALSE(deadline.hasExpired()) << qPrintable(macro);
+        QFile::remove(folder.filePath("called"));
     }
-    ASSERT_GT(process, 0);
-    const QDeadlineTimer deadline(10'000);
-    while (::kill(process, 0) == 0 && !deadline.hasExpired())
-        QThread::msleep(5);
-    EXPECT_FALSE(deadline.hasExpired());
 }
 
 TEST_F(OtherProgramsTest, WhatAScriptLeavesRunningOutlivesTheMachine)
