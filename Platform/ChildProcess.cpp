@@ -36,9 +36,11 @@ bool startDetached(const QString &path, const QStringList &arguments)
 
 bool startWithoutWaiting(const QStringList &command)
 {
-    // Only the shell has our log open, and says so when it could not become the program.
-    static const QString line = R"(trap 'echo "$(date "+%F %T %z") ${0##*/} could not be started" >&2' EXIT
-                                   exec "$0" "$@" 2>/dev/null)";
+    // Only the shell has our log open, and says so when it could not become the program. Bash has to go
+    // on for that, and to have the log back.
+    static const QString line = R"([ -z "$BASH_VERSION" ] || shopt -s execfail
+                                   trap 'echo "$(date "+%F %T %z") ${0##*/} could not be started" >&2' EXIT
+                                   { exec "$0" "$@"; } 2>/dev/null)";
     return startDetached("/bin/sh", QStringList{"-c", line} + command, {});
 }
 
