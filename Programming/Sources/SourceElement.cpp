@@ -148,10 +148,8 @@ qint32 SourceElement::outputAtRest() const
 std::optional<qint32> SourceElement::outputWithKeyUp(KeysUp keys) const
 {
     const bool isKey = heldBy() > HeldBy::Nothing && (isHat() || output().type() == ConnectionType::Binary);
-    // On a page that rests the value for when the device is away may come too late.
-    const bool hasDetachedValue =
-        useDetachedValue_ && rootGroup() && (isEnabled() || output().value() == outputFor(detachedValue_));
-    const bool isHeard = elementValue_ ? isEnabled() : hasDetachedValue;
+    // On a page that rests not even the value for when the device is away counts.
+    const bool isHeard = isEnabled() && (elementValue_ || (useDetachedValue_ && rootGroup()));
     return isKey && (keys == KeysUp::All || !isHeard) ? gatedValue(outputAtRest()) : std::nullopt;
 }
 
