@@ -37,7 +37,10 @@ bool VirtualSourceElement::updateOutputValue(bool actionsEnabled)
     const bool takesInput = connections().inputCount() && (isToTellLevel_ || hasLetGo_ || input().isFresh());
     if (takesInput) {
         const bool isHeldNoMore = hasLetGo_ && input().outputConnection() && hasSetControl();
-        const auto valueHeard = hasLetGo_ ? valueWithKeysUp(input(), KeysUp::Unheard) : std::nullopt;
+        // An edit may also bring back a wire from a key whose device is away.
+        const auto valueHeard = hasLetGo_ || (!isEvent() && followsWithoutEvent())
+                                    ? valueWithKeysUp(input(), KeysUp::Unheard)
+                                    : std::nullopt;
         hasLetGo_ = valueHeard.has_value();
         // Another key may push the stick by now.
         const bool isOthers = valueHeard && !isHeldNoMore && !isToTellLevel_;

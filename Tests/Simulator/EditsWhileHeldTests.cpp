@@ -156,6 +156,12 @@ TEST(EditsWhileHeld, LetGoOfWhatNobodyHoldsAnyMore)
          "block x VirtualAxis control=Stick:1/0x30 Location=\"{4, 0}\"\nwire key>left>x",
          "set pad 9/1 1 > Stick 01:30 0\ndelete 4 > Stick 01:30 128\nundo > Stick 01:30 0\n"
          "set pad 9/1 0 > Stick 01:30 128"},
+        // Undo doesn't push it again while the key's pad is away.
+        {"virtual Stick VirtualJoystick\npage Steering\nblock key Button control=pad:9/1\n"
+         "block left IntegerConstant OffValue=128 OnValue=0 Location=\"{4, 0}\"\n"
+         "block x VirtualAxis control=Stick:1/0x30\nwire key>left>x",
+         "set pad 9/1 1 > Stick 01:30 0\nunplug pad > Stick 01:30 128\ncut 4 0\nundo\nplug pad > Stick 01:30 "
+         "0"},
     };
     for (const auto &each : cases)
         EXPECT_EQ(played(each.blocks, each.script), QString(each.script)) << each.blocks;
