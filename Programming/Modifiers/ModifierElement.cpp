@@ -95,7 +95,8 @@ bool ModifierElement::updateOutputValue(bool)
     if (isShown_ || (!isSwitchingOff && isMode())) {
         value = value_;
         hasLetGo_ = true; // it catches up when the page is back
-    } else if (!isSwitchingOff && (hasLetGo_ || !isEnabled())) {
+    } else if (!isSwitchingOff && (hasLetGo_ || !isEnabled() || !isEvent())) {
+        // An edit may also bring back a wire from a key whose device is away.
         const auto valueHeard = valueWithKeysUp(*input, KeysUp::Unheard);
         hasLetGo_ = valueHeard.has_value();
         value = valueHeard.value_or(value);

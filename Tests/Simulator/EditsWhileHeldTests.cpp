@@ -167,6 +167,14 @@ TEST(EditsWhileHeld, LetGoOfWhatNobodyHoldsAnyMore)
          "block x VirtualAxis control=Stick:1/0x30\nwire key>left>x",
          "set pad 9/1 1 > Stick 01:30 0\nunplug pad > Stick 01:30 128\ncut 4 0\nundo\nplug pad > Stick 01:30 "
          "0"},
+        // Nor does a layer come on for the other keys.
+        {"device other 05F3:0001 Maker Other 05010907A101 0509190129081500250175019508 8102 C0\npage Layer\n"
+         "block key Button control=pad:9/1\nblock layer Modifier Name=Layer Location=\"{4, 0}\"\nwire "
+         "key>layer\n"
+         "block gated Button control=other:9/1\nblock b SingleKey key=5\nwire gated>b\nrequire gated layer "
+         "ON",
+         "plug other\nset pad 9/1 1\nunplug pad\ncut 4 0\nundo\nset other 9/1 1\nset other 9/1 0\nplug "
+         "pad\nset other 9/1 1 > key B down"},
     };
     for (const auto &each : cases)
         EXPECT_EQ(played(each.blocks, each.script), QString(each.script)) << each.blocks;
