@@ -183,7 +183,7 @@ std::set<qint64> endCommands(const std::set<qint64> &groups, std::set<qint64> &e
         if (isNew && !left.empty() && QFile::symLinkTarget(input).contains("/pipe:["))
             leaveToOthers(input);
         if (isNew || goesOn)
-            ::kill(pid_t(processId), goesOn ? SIGKILL : SIGINT);
+            ::kill(pid_t(processId), goesOn ? SIGTERM : SIGINT);
     }
     return left;
 }
