@@ -215,7 +215,7 @@ TEST_F(WholeEditorFocus, WhatIsRolledUpStaysSoUntilItIsCalled)
         AWAIT(isOpen());
         focus(shown().back());
         press({XK_Control_L, XK_w});
-        AWAIT(shown().size() == 1);
+        AWAIT(shown().size() == 1 && hasKeyboard(mainWindow));
     }
 }
 
