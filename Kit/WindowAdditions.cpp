@@ -150,6 +150,16 @@ QWidget *windowInFront()
     return QWidget::find(server.property(root, "_NET_ACTIVE_WINDOW").value(0));
 }
 
+void giveKeyboard(const QWidget &window)
+{
+    const XServer server;
+    if (!server.connection || !window.testAttribute(Qt::WA_Mapped))
+        return;
+    xcb_set_input_focus(server.connection, XCB_INPUT_FOCUS_PARENT, xcb_window_t(window.winId()),
+                        XCB_CURRENT_TIME);
+    xcb_flush(server.connection);
+}
+
 void keepOnScreens(QWidget &window) { window.move(fittedToScreens(window.frameGeometry()).topLeft()); }
 
 void closeByKeys(QWidget &window, const QList<QKeySequence> &keys)

@@ -30,6 +30,8 @@ void keepFromSession(QWidget &window);
 bool isRolledUp(const QWidget &window);
 /// The one of ours that the window manager calls active. Qt knows only the one that has the keyboard.
 QWidget *windowInFront();
+/// Leaves what covers the window where it is, unlike `QWidget::activateWindow`. Only under X11.
+void giveKeyboard(const QWidget &window);
 
 /// For a window that has grown.
 void keepOnScreens(QWidget &window);

@@ -173,13 +173,14 @@ bool WorkingPlace::isChosenByPointer(const QWidget &active) const
            (now != pointer_ || !active.geometry().contains(now));
 }
 
-/// Xfce gives the keyboard also to a window that is rolled up, and no key arrives there.
+/// Xfce gives the keyboard also to a window that is rolled up, and no key arrives there. The pointer may only
+/// rest on the title bar where the keyboard follows it, which must not cover another program.
 void WorkingPlace::leaveTitleBarSoon()
 {
     titleBar_.startOnce(Platform::now() + secondsToPassItOn, [] {
         const auto *toolWindow = dynamic_cast<ToolWindow *>(windowInFront());
         if (toolWindow && toolWindow->parentWidget() && isRolledUp(*toolWindow))
-            toolWindow->parentWidget()->activateWindow();
+            giveKeyboard(*toolWindow->parentWidget());
     });
 }
 

@@ -314,19 +314,53 @@ TEST_F(WholeEditorFocus, AnotherPaletteLeavesTheKeyboardWhereItIs)
 }
 
 /// The window under the pointer has the keyboard, without a click.
-struct WholeEditorUnderThePointer : WholeEditor {
+struct WholeEditorUnderThePointer : WholeEditorFocus {
     void SetUp() override
     {
-        const QString folder = Folders::home() + "/.config/openbox";
-        QDir().mkpath(folder);
-        QFile settings(folder + "/rc.xml");
-        ASSERT_TRUE(settings.open(QFile::WriteOnly));
-        settings.write("<openbox_config xmlns='http://openbox.org/3.4/rc'>"
-                       "<focus><followMouse>yes</followMouse></focus></openbox_config>");
-        settings.close();
-        WholeEditor::SetUp();
+        const std::pair<const char *, const char *> settings[] = {
+            {"openbox/rc.xml",
+             "<openbox_config xmlns='http://openbox.org/3.4/rc'><focus><followMouse>yes</followMouse></focus>"
+             "<mouse><context name='Titlebar'><mousebind button='Up' action='Click'><action name='Shade'/>"
+             "</mousebind></context></mouse></openbox_config>"},
+            {"xfce4/xfconf/xfce-perchannel-xml/xfwm4.xml",
+             "<channel name='xfwm4' version='1.0'><property name='general' type='empty'>"
+             "<property name='click_to_focus' type='bool' value='false'/></property></channel>"},
+        };
+        for (const auto &[name, text] : settings) {
+            QFile file(Folders::home() + "/.config/" + name);
+            QDir().mkpath(QFileInfo(file).path());
+            ASSERT_TRUE(file.open(QFile::WriteOnly));
+            file.write(text);
+        }
+        WholeEditorFocus::SetUp();
     }
 };
+
+TEST_F(WholeEditorUnderThePointer, ARolledUpTitleBarTakesNoKeysAndCoversNoOtherProgram)
+{
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    const Shown mainWindow = shown().front();
+    press({XK_Control_L, XK_i});
+    const QRect inspector = latestOf(2).frame;
+    AWAIT(staysInDrag(inspector));
+    const QRect frame = shown().back().frame, lowerPart = frame.adjusted(5, frame.height() / 2, -5, -5);
+    const QImage open = picture(lowerPart);
+    click(titleBar(frame), Button4);
+    AWAIT(picture(lowerPart) != open);
+    const QPoint page = mainWindow.frame.topLeft() + QPoint(300, 300);
+    glide(titleBar(frame), page);
+    AWAIT(hasKeyboard(mainWindow));
+    const QRect part(page, QSize(50, 50));
+    const QImage uncovered = picture(part);
+    moveWindow(focusOtherProgram({500, 600}), {});
+    AWAIT(picture(part) != uncovered);
+    const QImage other = picture(part);
+    glide(page, titleBar(frame));
+    QThread::msleep(1000);
+    EXPECT_EQ(picture(part), other);
+    press({XK_Control_L, XK_i});
+    AWAIT(picture(lowerPart) == open);
+}
 
 TEST_F(WholeEditorUnderThePointer, ThePageGetsTheKeyboardBackFromAnotherProgram)
 {
