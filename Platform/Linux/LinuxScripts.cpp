@@ -165,25 +165,29 @@ std::set<qint64> processesWithWindows(const std::map<qint64, LinuxProcess> &proc
 
 /// Ends what has no window, as Ctrl+C does: the command that a shell waits for hears it, what it has started
 /// with "&" does not. When that command ends well all the same, a shell like bash goes on to the next one, so
-/// it isn't asked where the command is left, nor twice. Answers what is left to the user.
+/// it isn't asked twice, nor where the command is left: there it also can't clear away what is still in use.
+/// Answers what is left to the user.
 std::set<qint64> endCommands(const std::set<qint64> &groups, std::set<qint64> &ended)
 {
     const std::map<qint64, LinuxProcess> processes = processesInGroups(groups);
     const std::set<qint64> left = processesWithWindows(processes);
     std::set<qint64> waited;
     for (const qint64 processId : left)
-        waited.insert(processes.at(processId).parentProcessId);
+        for (auto each = processes.find(processId);
+             each != processes.end() && waited.insert(each->second.parentProcessId).second;)
+            each = processes.find(each->second.parentProcessId);
     for (const auto &[processId, process] : processes) {
         if (left.contains(processId))
             continue;
         const bool isNew = ended.insert(processId).second;
-        const bool goesOn = (!isNew || waited.contains(processId)) && process.executable.endsWith("sh") &&
-                            !process.ignoresInterrupt;
+        const bool isWaiting = waited.contains(processId);
+        const bool goesOn =
+            (!isNew || isWaiting) && process.executable.endsWith("sh") && !process.ignoresInterrupt;
         const QString input = QString("/proc/%1/fd/0").arg(processId);
         if (isNew && !left.empty() && QFile::symLinkTarget(input).contains("/pipe:["))
             leaveToOthers(input);
         if (isNew || goesOn)
-            ::kill(pid_t(processId), goesOn ? SIGTERM : SIGINT);
+            ::kill(pid_t(processId), !goesOn ? SIGINT : isWaiting ? SIGKILL : SIGTERM);
     }
     return left;
 }

@@ -158,7 +158,10 @@ TEST_F(OtherProgramsTest, AProgramWithAWindowOutlivesTheMachineAndCommandsWithou
          {"echo $$ >unseen-id; WINDOW; ./unseen", "WINDOW & ./unseen",
           "WINDOW & /bin/sleep 1.1; exec ./unseen", "./unseen | WINDOW", "WINDOW 2>&1 | ./unseen",
           "/usr/bin/env WINDOW; :", "exec /usr/bin/env WINDOW",
-          "/bin/bash -c 'echo $$ >unseen-id; WINDOW; ./unseen'; :"}) {
+          "/bin/bash -c 'echo $$ >unseen-id; WINDOW; ./unseen'; :",
+          // What the outer one clears away at its end is still in use.
+          "/bin/bash -c 'trap \"/bin/rm is-open\" EXIT; echo $$ >unseen-id; "
+          "/bin/bash -c \"WINDOW; :\"; ./unseen'; :"}) {
         SCOPED_TRACE(qPrintable(commands));
         for (const char *name : {"is-open", "unseen-id", "close", "ended"})
             QFile::remove(folder.filePath(name));
@@ -174,6 +177,7 @@ TEST_F(OtherProgramsTest, AProgramWithAWindowOutlivesTheMachineAndCommandsWithou
         EXPECT_TRUE(comes([&] { return !hasUnseen || ::kill(read("unseen-id").toInt(), 0) != 0; }));
         write("close");
         EXPECT_TRUE(comes([&] { return read("ended") == "well"; }));
+        EXPECT_FALSE(read("is-open").isEmpty());
     }
 }
 
