@@ -75,6 +75,10 @@ PageView::PageView(QWidget *parent) : QAbstractScrollArea(parent)
          {Look::Changed, PrefsControllerPrefsChanged, RootGroupEnabledStateChanged, ElementNoteChanged,
           EditorResourcesApplicationIconFound, ApplicationNameFound})
         observations_.observe(name, [this](const Notification &) { setNeedsDisplay(); });
+    observations_.observe(ApplicationNameFound, [this](const Notification &) {
+        if (QToolTip::isVisible() && viewport()->underMouse())
+            showToolTip(QCursor::pos());
+    });
     for (const NotificationName &name :
          {ElementCollectionChildrenChanged, ElementCollectionEnabledStateChanged})
         observations_.observe(name, [this](const Notification &notification) {
@@ -255,10 +259,15 @@ bool PageView::viewportEvent(QEvent *event)
 {
     if (event->type() != QEvent::ToolTip)
         return QAbstractScrollArea::viewportEvent(event);
-    const auto *help = static_cast<QHelpEvent *>(event);
-    QToolTip::showText(help->globalPos(), Widgets::toolTip(editor_.toolTipAt(help->pos() + origin())),
-                       viewport(), QRect(help->pos() - QPoint(6, 6), QSize(12, 12)));
+    showToolTip(static_cast<QHelpEvent *>(event)->globalPos());
     return true;
+}
+
+void PageView::showToolTip(const QPoint &place)
+{
+    const QPoint point = viewport()->mapFromGlobal(place);
+    QToolTip::showText(place, Widgets::toolTip(editor_.toolTipAt(point + origin())), viewport(),
+                       QRect(point - QPoint(6, 6), QSize(12, 12)));
 }
 
 // Focus and keys

@@ -53,6 +53,7 @@ protected:
     void dropEvent(QDropEvent *event) override;
 
 private:
+    void showToolTip(const QPoint &place);
     void setNeedsDisplayInRect(const QRectF &workspaceRect) override;
     void connectionChanged(const SingleConnection &connection) override;
     void elementChanged(const ActionElement &element) override;

@@ -1,5 +1,6 @@
 #include "Editor/Workspace/GroupBackground.h"
 
+#include "Applications/ApplicationFiles.h"
 #include "Basics/CorvaneUndoManager.h"
 #include "Editor/Pictures/PagePictures.h"
 #include "Editor/Shared/EditorResources.h"
@@ -142,7 +143,7 @@ GroupBackground::GroupBackground(Group group, const CollectionWSController &pane
         }
     };
     for (const NotificationName &name : {CorvaneElementInvalidatedPreviewImageNotification, Look::Changed,
-                                         EditorResourcesApplicationIconFound})
+                                         EditorResourcesApplicationIconFound, ApplicationNameFound})
         observations_.observe(name, updateImages);
 }
 

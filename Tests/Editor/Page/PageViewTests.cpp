@@ -82,6 +82,26 @@ TEST_F(PageOnScreen, AToolTipShowsOnlyTheBeginningOfALongText)
     QToolTip::hideText();
 }
 
+TEST_F(PageOnScreen, AToolTipFollowsWhenTheNameOfAnApplicationIsFound)
+{
+    QFile entry(Folders::home() + "/tip.desktop");
+    ASSERT_TRUE(entry.open(QFile::WriteOnly));
+    entry.write("[Desktop Entry]\nType=Application\nName=Far Editor\n");
+    entry.close();
+    const Programming programming({{"item", "Finder", {{"ApplicationPath", entry.fileName()}}}});
+    programming.block("item").moveToWorkspaceLocation({100, 100});
+    view.displayPage(shared(&programming.page()));
+    const QPoint place(120, 114), onScreen = view.viewport()->mapToGlobal(place);
+    QCursor::setPos(onScreen);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return view.viewport()->underMouse(); }));
+    QHelpEvent rest(QEvent::ToolTip, place, onScreen);
+    QApplication::sendEvent(view.viewport(), &rest);
+    EXPECT_TRUE(QToolTip::text().contains("Application: tip")) << qPrintable(QToolTip::text());
+    testMachine().settle();
+    EXPECT_TRUE(QToolTip::text().contains("Application: Far Editor")) << qPrintable(QToolTip::text());
+    QToolTip::hideText();
+}
+
 TEST_F(PageOnScreen, AKeyForAnotherFieldEndsADrag)
 {
     const QPointF place = location("fed");
