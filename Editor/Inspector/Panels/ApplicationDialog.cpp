@@ -83,12 +83,17 @@ private:
     /// A few letters and Return are enough.
     void listMatches(const QString &text)
     {
+        const QString letters = text.trimmed();
         std::vector<CellList::Row> rows;
         std::ranges::copy_if(all_, std::back_inserter(rows), [&](const CellList::Row &row) {
-            return row.cells[0].value.toString().contains(text.trimmed(), Qt::CaseInsensitive);
+            return row.cells[0].value.toString().contains(letters, Qt::CaseInsensitive);
         });
         list_->setRows(rows);
-        list_->select(text.isEmpty() || rows.empty() ? QVariantList() : QVariantList{rows.front().key});
+        // The first that begins with them, or else the first.
+        const auto meant = std::ranges::max_element(rows, {}, [&](const CellList::Row &row) {
+            return row.cells[0].value.toString().startsWith(letters, Qt::CaseInsensitive);
+        });
+        list_->select(text.isEmpty() || rows.empty() ? QVariantList() : QVariantList{meant->key});
         list_->selectionChanged();
     }
 

@@ -183,6 +183,7 @@ TEST_F(DesktopPanels, ApplicationsAreDroppedChosenChangedAndRemovedEachInAStep)
 {
     const QString editor = install("Editor", "/opt/editor %f"), browser = install("Browser");
     install("Browser", {}, "system");
+    install("A Browser");
     const Item block = make("ApplicationElement");
     const ProcessInfoController &condition = *as<ApplicationElement>(block)->processInfoController();
     select({block});
@@ -195,7 +196,7 @@ TEST_F(DesktopPanels, ApplicationsAreDroppedChosenChangedAndRemovedEachInAStep)
     QMenu &menu = addMenu();
     EXPECT_TRUE(titlesOf(menu).contains("[Editor]"));
     trigger(menu, "Choose other application…");
-    EXPECT_EQ(control<QTreeWidget>("Installed Applications").topLevelItemCount(), 2);
+    EXPECT_EQ(control<QTreeWidget>("Installed Applications").topLevelItemCount(), 3);
     EXPECT_EQ(QApplication::focusWidget(), &control<QLineEdit>("Search"));
     search("brow");
     choose("Require", "All of These");
