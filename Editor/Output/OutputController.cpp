@@ -27,6 +27,13 @@ OutputController *theController = nullptr;
 
 bool isEditorInFront() { return QApplication::applicationState() == Qt::ApplicationActive; }
 
+/// Blocks hear of it at once, and may type into it. Qt still calls the editor active then.
+bool isAnotherInFront()
+{
+    const Application &front = Machine::current().applications().front();
+    return front && front->processId != QCoreApplication::applicationPid();
+}
+
 /// A key is then pressed to find its row, and its name may be typed next.
 bool isTableFollowing()
 {
@@ -146,7 +153,7 @@ void OutputController::prepareForInput()
     const bool isUserBusy = isUserTyping() || isTableFollowing() || KeyCapture::isAnyRunning() ||
                             QApplication::mouseButtons() || QApplication::activePopupWidget() ||
                             QApplication::activeModalWidget();
-    if (isEditorInFront() && !isUserBusy && !hasKeyboard())
+    if (isEditorInFront() && !isAnotherInFront() && !isUserBusy && !hasKeyboard())
         window_.present();
 }
 

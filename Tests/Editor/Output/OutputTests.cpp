@@ -111,7 +111,13 @@ TEST_F(OutputWindowTest, ComesForABlockThatTypesButNotForAModifierOrWhileTheUser
     EXPECT_FALSE(isShown()) << "what is typed next is the control's name";
     table.stopFollowing();
 
+    SimulatedApplications &applications = testMachine().applications();
+    applications.bringToFront(applications.launch("/opt/terminal"));
     programming.send("b", 0);
+    EXPECT_FALSE(isShown()) << "the block types into what has just come to the front";
+    applications.bringToFront(nullptr);
+
+    programming.send("b", 1);
     EXPECT_TRUE(isShown());
     EXPECT_TRUE(QTest::qWaitFor([&] { return output.hasKeyboard(); }, 20'000));
 }
