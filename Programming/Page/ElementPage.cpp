@@ -236,18 +236,10 @@ ElementPage::Reach ElementPage::reachOfHeldControls() const
     return reach;
 }
 
-void ElementPage::letGoOfWhatIsCutOff(const Reach &reachBefore, std::span<ActionElement *const> cutOff)
+void ElementPage::letGoOfWhatIsCutOff(const Reach &reachBefore)
 {
     for (const auto &[control, reached] : reachBefore)
         letGo(reached, control->downstream());
-    if (cutOff.empty())
-        return;
-    // A Toggle stays ON when its key is let go. With that cut off, nothing may be left to turn it OFF.
-    std::vector<ActionElement *> sources;
-    for (const auto &block : elements())
-        if (!block->connections().inputCount())
-            sources.push_back(block.get());
-    letGo(EvaluationOrder::from(cutOff), EvaluationOrder::from(sources));
 }
 
 void ElementPage::settleWhatIsOwed()

@@ -59,9 +59,8 @@ public:
     /// What the controls that are down reach.
     using Reach = std::vector<std::pair<ActionElement *, EvaluationOrder::Pointer>>;
     Reach reachOfHeldControls() const;
-    /// The same for blocks that such a control no longer reaches, and for those behind a cut wire that
-    /// nothing reaches any more. Nobody else may be able to turn them OFF.
-    void letGoOfWhatIsCutOff(const Reach &reachBefore, std::span<ActionElement *const> cutOff);
+    /// The same for blocks that such a control no longer reaches. Nobody else may be able to turn them OFF.
+    void letGoOfWhatIsCutOff(const Reach &reachBefore);
 
     // Timers of blocks, one for each
 

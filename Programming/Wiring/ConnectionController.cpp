@@ -267,17 +267,14 @@ bool ConnectionController::doChangeWires(const Changes &changes)
     for (const auto &[input, output] : changes)
         input->element().connectionsWillChange();
     std::vector<std::pair<RememberedPoint, RememberedPoint>> before;
-    std::vector<ActionElement *> cutOff;
     for (const auto &[input, output] : changes) {
         if (output == input->outputConnection())
             continue;
-        if (!output)
-            cutOff.push_back(&input->element());
         before.emplace_back(input, input->outputConnection());
         connectInput(*input, output, true);
     }
     if (page)
-        page->letGoOfWhatIsCutOff(reach, cutOff);
+        page->letGoOfWhatIsCutOff(reach);
     if (before.empty() || programRole() != ProgramRole::Editor)
         return !before.empty();
 

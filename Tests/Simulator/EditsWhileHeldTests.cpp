@@ -126,11 +126,6 @@ TEST(EditsWhileHeld, LetGoOfWhatNobodyHoldsAnyMore)
         {"block toggle Toggle Location=\"{4, 0}\"\nblock repeat Auto-Repeater RepeaterValue=1\n"
          "wire one>toggle>repeat>a",
          "set pad 9/1 1 > key A down\ncut 4 0 > key A up\nwait 5"},
-        // So does a Toggle whose key is up when nothing leads to it any more, but not while another key does.
-        {"block either OR Location=\"{4, 0}\"\nblock toggle Toggle Location=\"{5, 0}\"\n"
-         "wire one>either\nwire two>either:1\nwire either>toggle>a",
-         "set pad 9/1 1 > key A down\nset pad 9/1 0\ncut 4 0\nremove 2 > key A up\nundo\nset pad 9/2 1\n"
-         "set pad 9/2 0\nset pad 9/2 1 > key A down"},
         // A timer that undo starts presses nothing.
         {"block delay Delay Duration=1 Location=\"{4, 0}\"\nwire one>delay>a",
          "set pad 9/1 1\nwait 2 > key A down\ncut 4 0 > key A up\nundo\nwait 2\nset pad 9/1 0\n"
