@@ -317,11 +317,11 @@ TEST_F(WholeEditorFocus, AnotherPaletteLeavesTheKeyboardWhereItIs)
 struct WholeEditorUnderThePointer : WholeEditorFocus {
     void SetUp() override
     {
-        const std::pair<const char *, const char *> settings[] = {
-            {"openbox/rc.xml",
-             "<openbox_config xmlns='http://openbox.org/3.4/rc'><focus><followMouse>yes</followMouse></focus>"
-             "<mouse><context name='Titlebar'><mousebind button='Up' action='Click'><action name='Shade'/>"
-             "</mousebind></context></mouse></openbox_config>"},
+        // Openbox with its own settings but for this one: without those for the mouse it acts otherwise.
+        QFile openbox("/etc/xdg/openbox/rc.xml");
+        ASSERT_TRUE(openbox.open(QFile::ReadOnly));
+        const std::pair<QString, QByteArray> settings[] = {
+            {"openbox/rc.xml", openbox.readAll().replace("<followMouse>no<", "<followMouse>yes<")},
             {"xfce4/xfconf/xfce-perchannel-xml/xfwm4.xml",
              "<channel name='xfwm4' version='1.0'><property name='general' type='empty'>"
              "<property name='click_to_focus' type='bool' value='false'/></property></channel>"},
