@@ -175,8 +175,16 @@ void ActionElement::noteChangeWithoutAction(qint32 value)
         if (auto *itsPage = static_cast<ElementPage *>(container()); itsPage && !value)
             itsPage->actionWasMissed();
     } else {
-        pair_ = value && inputsHeldBy() != HeldBy::Nothing ? Pair::OnPassedOver : Pair::Closed;
+        pair_ = !value                              ? Pair::Closed
+                : inputsHeldBy() == HeldBy::Nothing ? Pair::OnByItself
+                                                    : Pair::OnPassedOver;
     }
+}
+
+void ActionElement::noteHolders()
+{
+    if (pair_ == Pair::OnByItself)
+        noteChangeWithoutAction(1);
 }
 
 void ActionElement::beginPairAnew()

@@ -81,6 +81,8 @@ public:
     /// control behind it has gone, with its device or with a wire that was cut. Only in the first case does
     /// the output say so too.
     virtual void letGo() {}
+    /// After a settling a control may hold what was ON by itself.
+    void noteHolders();
     void forgiveMissedOff() { pair_ = pair_ == Pair::OffMissed ? Pair::Closed : pair_; }
     /// What keeps the output from being as it is with no control down and no device away. Where it stays when
     /// the key is let go that is `Nothing`, whatever the inputs are.
@@ -223,6 +225,7 @@ private:
     enum class Pair : quint8 {
         Closed,
         OnPerformed,
+        OnByItself,   ///< without a control, and without having acted
         OnPassedOver, ///< a control was down already, so no OFF is due
         OffMissed
     };

@@ -199,6 +199,8 @@ void ElementPage::settle()
             if (input && input->isFresh())
                 modifier->updateOutputValue(false);
         }
+    for (const EvaluationOrder::Step &step : order->steps())
+        step.element->noteHolders();
     if (unsettled.forgives)
         forgiveMissedActions();
 }

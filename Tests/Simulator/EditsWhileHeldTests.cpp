@@ -162,6 +162,11 @@ TEST(EditsWhileHeld, LetGoOfWhatNobodyHoldsAnyMore)
          "block x VirtualAxis control=Stick:1/0x30\nwire key>left>x",
          "set pad 9/1 1 > Stick 01:30 0\nunplug pad > Stick 01:30 128\ncut 4 0\nundo\nplug pad > Stick 01:30 "
          "0"},
+        // What was ON without a key is held by one now, and performs no OFF when that is let go.
+        {"block b SingleKey key=4\nblock no NOT Location=\"{4, 0}\"\nblock yes NOT\nwire one>no>yes>a\nwire "
+         "two>b",
+         "remove 1\nset pad 9/1 1\nundo\nset pad 9/2 1 > key A down\nset pad 9/1 0\nset pad 9/2 0 > key A "
+         "up"},
         // Nor does a layer come on for the other keys.
         {"device other 05F3:0001 Maker Other 05010907A101 0509190129081500250175019508 8102 C0\npage Layer\n"
          "block key Button control=pad:9/1\nblock layer Modifier Name=Layer Location=\"{4, 0}\"\nwire "
