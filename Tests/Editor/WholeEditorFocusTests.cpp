@@ -336,11 +336,11 @@ TEST_F(WholeEditorUnderThePointer, ThePageGetsTheKeyboardBackFromAnotherProgram)
     const Shown inspector = latestOf(2);
     click(inspector.frame.center());
     AWAIT(hasKeyboard(inspector));
-    focusOtherProgram({1500, 60});
-    AWAIT(shown().size() == 1);
     const Shown mainWindow = shown().front();
     const QPoint above(mainWindow.frame.center().x(), 30);
-    moveMouse(above);
+    moveMouse(above); // over the inspector it would soon give that the keyboard back
+    focusOtherProgram({1500, 60});
+    AWAIT(shown().size() == 1);
     glide(above, mainWindow.frame.center());
     AWAIT(shown().size() == 2);
     glide(mainWindow.frame.center(), mainWindow.frame.center() + QPoint(100, 100));
