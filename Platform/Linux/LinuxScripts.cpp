@@ -109,8 +109,7 @@ struct Run : QProcess {
         if (QFileInfo(Folders::home()).isDir())
             setWorkingDirectory(Folders::home());
         setChildProcessModifier([] {
-            // Also without our terminal: a group beside ours that asks there for a password is stopped for
-            // ever.
+            // Also without our terminal: a group beside ours that asks there for a password never goes on.
             ::setsid();
             // Whoever starts us with "&" has us ignore keys, which tells what a script starts so.
             ::signal(SIGINT, SIG_DFL);
