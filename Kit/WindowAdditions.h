@@ -26,9 +26,12 @@ QByteArray savedWithPlaceBefore(const QWidget &window, const QRect &placeBefore)
 /// windows of the last session; those of one program look alike to it, and it mixes them up.
 void keepFromSession(QWidget &window);
 
-/// Some window managers take what is rolled up from the screen, though its title bar stays. When the main
-/// window is minimized, its tool windows go with it, and are not rolled up.
-bool isRolledUp(const QWidget &toolWindow);
+/// Whether the window manager shows only its title bar.
+bool isRolledUp(const QWidget &window);
+/// The one of ours that the window manager calls active. Qt knows only the one that has the keyboard.
+QWidget *windowInFront();
+/// Leaves what covers the window where it is, unlike `QWidget::activateWindow`. Only under X11.
+void giveKeyboard(const QWidget &window);
 
 /// For a window that has grown.
 void keepOnScreens(QWidget &window);

@@ -52,7 +52,7 @@ ToolWindow::~ToolWindow() { std::erase(fromBackToFront, this); }
 /// On another workspace it looks like all others there, and they come back by themselves.
 void ToolWindow::goAway()
 {
-    if (hasPainted_ && !testAttribute(Qt::WA_Mapped) && !isMinimized())
+    if (isRolledUp(*this) || (hasPainted_ && !testAttribute(Qt::WA_Mapped) && !isMinimized()))
         return;
     placeWhileHidden_ = pos();
     hide();
@@ -73,7 +73,7 @@ void ToolWindow::comeBack()
 /// Window managers open only a new native window for sure.
 void ToolWindow::unroll()
 {
-    if (!hasPainted_ || !isRolledUp(*this) || !canComeBack())
+    if (!isRolledUp(*this) || !canComeBack())
         return;
     const QRect place = geometry(); // that of its frame is known late, and would let it drift
     hide();

@@ -43,6 +43,7 @@ WorkingPlace::WorkingPlace() : QObject(qApp)
     observations_.observe(CorvaneDidBecomeActiveNotification, [this](const Platform::Notification &) {
         isOurTurn_ = true;
         pointer_ = QCursor::pos();
+        leaveTitleBarSoon();
     });
 }
 
@@ -123,7 +124,7 @@ void WorkingPlace::followKeyboard()
         return;
     QWidget *active = QApplication::activeWindow();
     if (!active) // a window manager may hold the keyboard only while it moves a window
-        return;
+        return leaveTitleBarSoon();
     if (QDialog *dialog = dialogAbove(*active)) {
         take(dialog);
         takeBackSoon();
@@ -172,6 +173,17 @@ bool WorkingPlace::isChosenByPointer(const QWidget &active) const
            (now != pointer_ || !active.geometry().contains(now));
 }
 
+/// Xfce gives the keyboard also to a window that is rolled up, and no key arrives there. The pointer may only
+/// rest on the title bar where the keyboard follows it, which must not cover another program.
+void WorkingPlace::leaveTitleBarSoon()
+{
+    titleBar_.startOnce(Platform::now() + secondsToPassItOn, [] {
+        const auto *toolWindow = dynamic_cast<ToolWindow *>(windowInFront());
+        if (toolWindow && toolWindow->parentWidget() && isRolledUp(*toolWindow))
+            giveKeyboard(*toolWindow->parentWidget());
+    });
+}
+
 void WorkingPlace::takeBackSoon()
 {
     const auto giveUp = [this] {
@@ -184,8 +196,7 @@ void WorkingPlace::takeBackSoon()
         if (!active || QApplication::activePopupWidget()) // whose end comes here too
             return;
         QWidget *place = window();
-        const bool isLost = !pointer_ && place && isRolledUp(*place); // one that comes back is not there yet
-        if (isLost || isChosenByPointer(*active))
+        if ((place && isRolledUp(*place)) || isChosenByPointer(*active))
             return take(active);
         isOurTurn_ = false;
         return_.startOnce(Platform::now() + secondsToPassItOn, giveUp, Platform::WhileModal::Fire);

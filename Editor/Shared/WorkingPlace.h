@@ -35,6 +35,7 @@ private:
     void followClick(QWidget &clicked);
     void take(QWidget *window);
     void takeBackSoon();
+    void leaveTitleBarSoon();
     bool isChosenByPointer(const QWidget &active) const;
     QWidget *window() const;
 
@@ -44,5 +45,6 @@ private:
     bool isOurTurn_ = false;                  ///< the window manager can only guess who comes next
     std::optional<QPoint> pointer_;           ///< where it was when the editor came back to the front
     Platform::Timer return_;
+    Platform::Timer titleBar_;
     Platform::Observations observations_;
 };

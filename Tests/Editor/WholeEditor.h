@@ -210,12 +210,13 @@ protected:
         askWindowManager("_NET_ACTIVE_WINDOW", window);
         AWAIT(hasKeyboard(window));
     }
-    void focusOtherProgram(const QSize &size = {9, 9}) const
+    Shown focusOtherProgram(const QSize &size = {9, 9}) const
     {
         const Window window = XCreateSimpleWindow(display_, DefaultRootWindow(display_), 0, 0,
                                                   unsigned(size.width()), unsigned(size.height()), 0, 0, 0);
         XMapWindow(display_, window);
         focus({window, {}});
+        return {window, {}};
     }
 
     void startEditor(const QStringList &arguments = {}, const char *program = editorProgram)

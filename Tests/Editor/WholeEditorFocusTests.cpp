@@ -175,10 +175,7 @@ TEST_F(WholeEditorFocus, WhatIsRolledUpStaysSoUntilItIsCalled)
 {
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
     const Shown mainWindow = shown().front();
-    const bool isXfwm4 = qEnvironmentVariable("WINDOW_MANAGER") == "xfwm4";
     for (const KeySym key : {XK_i, XK_1}) {
-        if (key == XK_1 && !isXfwm4) // others don't tell which windows are rolled up
-            break;
         SCOPED_TRACE(key == XK_i ? "inspector" : "palette");
         press({XK_Control_L, key});
         const QRect frame = latestOf(2).frame;
@@ -196,6 +193,9 @@ TEST_F(WholeEditorFocus, WhatIsRolledUpStaysSoUntilItIsCalled)
             showWorkspace(0);
             AWAIT(hasKeyboard(mainWindow));
         }
+        focusOtherProgram();
+        QThread::msleep(500);
+        focus(mainWindow);
         QThread::msleep(500); // for what comes back late
         EXPECT_FALSE(isOpen());
         press({XK_Control_L, key});
@@ -209,8 +209,13 @@ TEST_F(WholeEditorFocus, WhatIsRolledUpStaysSoUntilItIsCalled)
             AWAIT(isOpen());
         }
         focus(shown().back());
+        click(titleBar(frame) - QPoint(20, 0), Button4);
+        AWAIT(!isOpen() && hasKeyboard(mainWindow));
+        press({XK_Control_L, key});
+        AWAIT(isOpen());
+        focus(shown().back());
         press({XK_Control_L, XK_w});
-        AWAIT(shown().size() == 1);
+        AWAIT(shown().size() == 1 && hasKeyboard(mainWindow));
     }
 }
 
@@ -243,14 +248,8 @@ TEST_F(WholeEditorFocus, AWindowThatIsNoLongerMaximizedHasItsOldSizeAlsoAfterAno
     AWAIT(frame() == before);
     QThread::msleep(1000); // a user rests, too
     const auto toggle = [&] {
-        const QRect old = frame();
-        // A busy window manager may take the two clicks for single ones.
-        for (int i = 0; i < 5 && frame() == old; ++i) {
-            click(titleBar(old));
-            click(titleBar(old));
-            for (const QDeadlineTimer end(5000); frame() == old && !end.hasExpired();)
-                QThread::msleep(20);
-        }
+        click(titleBar(frame()));
+        click(titleBar(frame()));
     };
     toggle();
     AWAIT(frame().width() > before.width());
@@ -315,19 +314,53 @@ TEST_F(WholeEditorFocus, AnotherPaletteLeavesTheKeyboardWhereItIs)
 }
 
 /// The window under the pointer has the keyboard, without a click.
-struct WholeEditorUnderThePointer : WholeEditor {
+struct WholeEditorUnderThePointer : WholeEditorFocus {
     void SetUp() override
     {
-        const QString folder = Folders::home() + "/.config/openbox";
-        QDir().mkpath(folder);
-        QFile settings(folder + "/rc.xml");
-        ASSERT_TRUE(settings.open(QFile::WriteOnly));
-        settings.write("<openbox_config xmlns='http://openbox.org/3.4/rc'>"
-                       "<focus><followMouse>yes</followMouse></focus></openbox_config>");
-        settings.close();
-        WholeEditor::SetUp();
+        // Openbox with its own settings but for this one: without those for the mouse it acts otherwise.
+        QFile openbox("/etc/xdg/openbox/rc.xml");
+        ASSERT_TRUE(openbox.open(QFile::ReadOnly));
+        const std::pair<QString, QByteArray> settings[] = {
+            {"openbox/rc.xml", openbox.readAll().replace("<followMouse>no<", "<followMouse>yes<")},
+            {"xfce4/xfconf/xfce-perchannel-xml/xfwm4.xml",
+             "<channel name='xfwm4' version='1.0'><property name='general' type='empty'>"
+             "<property name='click_to_focus' type='bool' value='false'/></property></channel>"},
+        };
+        for (const auto &[name, text] : settings) {
+            QFile file(Folders::home() + "/.config/" + name);
+            QDir().mkpath(QFileInfo(file).path());
+            ASSERT_TRUE(file.open(QFile::WriteOnly));
+            file.write(text);
+        }
+        WholeEditorFocus::SetUp();
     }
 };
+
+TEST_F(WholeEditorUnderThePointer, ARolledUpTitleBarTakesNoKeysAndCoversNoOtherProgram)
+{
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    const Shown mainWindow = shown().front();
+    press({XK_Control_L, XK_i});
+    const QRect inspector = latestOf(2).frame;
+    AWAIT(staysInDrag(inspector));
+    const QRect frame = shown().back().frame, lowerPart = frame.adjusted(5, frame.height() / 2, -5, -5);
+    const QImage open = picture(lowerPart);
+    click(titleBar(frame), Button4);
+    AWAIT(picture(lowerPart) != open);
+    const QPoint page = mainWindow.frame.topLeft() + QPoint(300, 300);
+    glide(titleBar(frame), page);
+    AWAIT(hasKeyboard(mainWindow));
+    const QRect part(page, QSize(50, 50));
+    const QImage uncovered = picture(part);
+    moveWindow(focusOtherProgram({500, 600}), {});
+    AWAIT(picture(part) != uncovered);
+    const QImage other = picture(part);
+    glide(page, titleBar(frame));
+    QThread::msleep(1000);
+    EXPECT_EQ(picture(part), other);
+    press({XK_Control_L, XK_i});
+    AWAIT(picture(lowerPart) == open);
+}
 
 TEST_F(WholeEditorUnderThePointer, ThePageGetsTheKeyboardBackFromAnotherProgram)
 {
