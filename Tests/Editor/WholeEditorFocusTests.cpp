@@ -248,8 +248,14 @@ TEST_F(WholeEditorFocus, AWindowThatIsNoLongerMaximizedHasItsOldSizeAlsoAfterAno
     AWAIT(frame() == before);
     QThread::msleep(1000); // a user rests, too
     const auto toggle = [&] {
-        click(titleBar(frame()));
-        click(titleBar(frame()));
+        const QRect old = frame();
+        // A busy window manager may take the two clicks for single ones.
+        for (int i = 0; i < 5 && frame() == old; ++i) {
+            click(titleBar(old));
+            click(titleBar(old));
+            for (const QDeadlineTimer end(5000); frame() == old && !end.hasExpired();)
+                QThread::msleep(20);
+        }
     };
     toggle();
     AWAIT(frame().width() > before.width());
@@ -334,6 +340,13 @@ struct WholeEditorUnderThePointer : WholeEditorFocus {
         }
         WholeEditorFocus::SetUp();
     }
+
+    /// A user rests, too: just after a click or a move the window manager gives the keyboard back.
+    Shown focusOtherProgramLater(const QSize &size) const
+    {
+        QThread::msleep(500);
+        return focusOtherProgram(size);
+    }
 };
 
 TEST_F(WholeEditorUnderThePointer, ARolledUpTitleBarTakesNoKeysAndCoversNoOtherProgram)
@@ -352,7 +365,7 @@ TEST_F(WholeEditorUnderThePointer, ARolledUpTitleBarTakesNoKeysAndCoversNoOtherP
     AWAIT(hasKeyboard(mainWindow));
     const QRect part(page, QSize(50, 50));
     const QImage uncovered = picture(part);
-    moveWindow(focusOtherProgram({500, 600}), {});
+    moveWindow(focusOtherProgramLater({500, 600}), {});
     AWAIT(picture(part) != uncovered);
     const QImage other = picture(part);
     glide(page, titleBar(frame));
@@ -372,7 +385,7 @@ TEST_F(WholeEditorUnderThePointer, ThePageGetsTheKeyboardBackFromAnotherProgram)
     const Shown mainWindow = shown().front();
     const QPoint above(mainWindow.frame.center().x(), 30);
     moveMouse(above); // over the inspector it would soon give that the keyboard back
-    focusOtherProgram({1500, 60});
+    focusOtherProgramLater({1500, 60});
     AWAIT(shown().size() == 1);
     glide(above, mainWindow.frame.center());
     AWAIT(shown().size() == 2);
