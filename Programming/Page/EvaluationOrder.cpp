@@ -39,10 +39,7 @@ public:
         for (const Node &each : nodes_)
             if (each.number)
                 steps.push_back({each.element, each.number});
-        std::sort(steps.begin(), steps.end(), [](const auto &one, const auto &other) {
-            return one.number != other.number ? one.number < other.number
-                                              : one.element->identifier() < other.element->identifier();
-        });
+        std::sort(steps.begin(), steps.end());
         return steps;
     }
 
@@ -149,6 +146,12 @@ private:
 };
 
 } // namespace
+
+bool EvaluationOrder::Step::operator<(const Step &other) const
+{
+    return number != other.number ? number < other.number
+                                  : element->identifier() < other.element->identifier();
+}
 
 EvaluationOrder::Pointer EvaluationOrder::numbered(std::vector<Step> steps,
                                                    std::span<ActionElement *const> triggers)

@@ -19,6 +19,8 @@ public:
     struct Step {
         ActionElement *element;
         quint32 number;
+
+        bool operator<(const Step &other) const;
     };
 
     /// Shares an order. Every pass copies some, and orders stay on the main thread, so it counts without a

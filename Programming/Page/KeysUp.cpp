@@ -2,6 +2,7 @@
 
 #include "Programming/Page/ActionElement.h"
 
+#include <algorithm>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -11,7 +12,7 @@ std::optional<qint32> valueWithKeysUp(const InputConnection &input, KeysUp keys)
     if (!source)
         return {};
     std::unordered_map<const OutputConnection *, qint32> values;
-    std::unordered_set<const ActionElement *> found{&source->element()};
+    std::unordered_set<ActionElement *> found{&source->element()};
     std::vector<ActionElement *> open{&source->element()}, released;
     while (!open.empty()) {
         ActionElement *const each = open.back();
@@ -33,10 +34,19 @@ std::optional<qint32> valueWithKeysUp(const InputConnection &input, KeysUp keys)
         const auto value = values.find(&output);
         return value == values.end() ? output.value() : value->second;
     };
-    const EvaluationOrder::Pointer order = EvaluationOrder::from(released);
-    for (const EvaluationOrder::Step &step : order->steps()) {
+    // Each key keeps its order, for all that ask about it.
+    EvaluationOrder::Pointer order = released.front()->downstream();
+    for (ActionElement *each : released)
+        if (!order->numberOf(*each))
+            order = order->joinedBy(*each);
+    std::vector<EvaluationOrder::Step> steps;
+    for (ActionElement *each : found)
+        if (const quint32 number = order->numberOf(*each))
+            steps.push_back({each, number});
+    std::sort(steps.begin(), steps.end());
+    for (const EvaluationOrder::Step &step : steps) {
         const ElementConnections &points = step.element->connections();
-        if (!found.contains(step.element) || step.element->heldBy() == ActionElement::HeldBy::Nothing ||
+        if (step.element->heldBy() == ActionElement::HeldBy::Nothing ||
             values.contains(points.outputAtIndex(0)))
             continue;
         std::vector<qint32> inputs;
