@@ -93,7 +93,7 @@ bool ModifierElement::updateOutputValue(bool)
     // The press that switches its page off still counts.
     const bool isSwitchingOff = restedIn_ == PageController::updateGeneration();
     if (isShown_ || (!isSwitchingOff && isMode())) {
-        value = value_;
+        value = elsewhere_.value;
         hasLetGo_ = true; // it catches up when the page is back
     } else if (!isSwitchingOff && (hasLetGo_ || !isEnabled() || !isEvent())) {
         // An edit may also bring back a wire from a key whose device is away.
@@ -102,30 +102,28 @@ bool ModifierElement::updateOutputValue(bool)
         value = valueHeard.value_or(value);
     }
     const bool isLive = !isEnabled() && itsPage && itsPage->isFrontPage() && !isMode();
-    const qint32 valueHere = isLive ? input->value() : value;
-    const bool isOther = value != value_;
-    if (std::exchange(valueHere_, valueHere) == valueHere && !isOther)
-        return false;
-    value_ = value;
-    // Within a pass the blocks hear of the values 0 and 1 once each.
-    const qint32 heard = isOther ? value : valueHere;
-    if (heard == 0 || heard == 1) {
-        const quint64 generation = PageController::updateGeneration();
-        if (std::exchange((isOther ? lastGenerations_ : lastShown_)[heard], generation) == generation)
-            return true;
-    }
-    if (heard != noValue)
-        performAction();
-    input->useUp();
-    return true;
+    const bool isOther = tell(elsewhere_, value);
+    return tell(here_, isLive ? input->value() : value) || isOther;
 }
 
-void ModifierElement::performAction()
+/// Answers whether the blocks saw another value before. Within a pass they hear of the values 0 and 1 once
+/// each.
+bool ModifierElement::tell(View &view, qint32 value)
 {
+    if (std::exchange(view.value, value) == value)
+        return false;
+    const quint64 pass = PageController::updateGeneration();
+    if ((value == 0 || value == 1) && std::exchange(view.lastHeard[value], pass) == pass)
+        return true;
+    input().useUp();
+    if (value == noValue)
+        return true;
     for (const Requirement requirement : {RequiredOff, RequiredOn})
         for (const auto &each : std::vector(gate(requirement).elements))
-            if (const auto element = each.lock(); element && !hasCondition(element.get(), true))
+            if (const auto element = each.lock();
+                element && &viewOf(*element) == &view && !hasCondition(element.get(), true))
                 element->modifierChanged(*this);
+    return true;
 }
 
 /// It goes to where it would be with the key up.
@@ -142,7 +140,7 @@ void ModifierElement::letGo()
 bool ModifierElement::isMode() const
 {
     return restedIn_ &&
-           (restedIn_ == lastGenerations_[0] || restedIn_ == lastGenerations_[1] || hasLockedItself_);
+           (restedIn_ == elsewhere_.lastHeard[0] || restedIn_ == elsewhere_.lastHeard[1] || hasLockedItself_);
 }
 
 /// Whether a key that is down has both turned the modifier ON and, perhaps after a while, the other block.

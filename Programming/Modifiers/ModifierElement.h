@@ -24,13 +24,10 @@ public:
 
     QString name() const { return name_; }
     Scope scope() const { return Scope(scope_); }
-    qint32 value() const { return value_; }
+    qint32 value() const { return elsewhere_.value; }
     /// What the block sees of it. When the editor shows a page that is off, its keys switch the modifier for
     /// the blocks there alone.
-    qint32 valueFor(const ActionElement &block) const
-    {
-        return valueHere_ != value_ && block.container() == container() ? valueHere_ : value_;
-    }
+    qint32 valueFor(const ActionElement &block) const { return viewOf(block).value; }
 
     void connectToModifiedElements();
     void disconnectFromModifiedElements();
@@ -49,7 +46,6 @@ public:
     int compareNameTo(const ModifierElement &other) const;
 
     bool updateOutputValue(bool actionsEnabled) override;
-    void performAction() override;
     void letGo() override;
     std::vector<ActionElement *> clientElementsOnPage() const override;
 
@@ -83,6 +79,17 @@ private:
     QVariant storedIdentifiers() const;
     template <Requirement requirement>
     bool takeStoredIdentifiers(const QVariant &value);
+
+    /// What blocks see of it.
+    struct View {
+        qint32 value = 0;
+        quint64 lastHeard[2] = {0, 0}; ///< the passes that last told them of the values 0 and 1
+    };
+    const View &viewOf(const ActionElement &block) const
+    {
+        return block.container() == container() ? here_ : elsewhere_;
+    }
+    bool tell(View &view, qint32 value);
     bool isMode() const;
     bool sharesHeldKeyWith(const ActionElement &other) const;
     QVariant scopeProperty() const { return scope_; }
@@ -92,12 +99,10 @@ private:
     QString name_;
     qint32 scope_ = Global;
     Gate gates_[2];
-    qint32 value_ = 0;
-    qint32 valueHere_ = 0;                ///< the same for the blocks of its page
-    quint64 lastGenerations_[2] = {0, 0}; ///< the passes in which it last acted on the values 0 and 1
-    quint64 lastShown_[2] = {0, 0};       ///< the same where only its page saw it
-    quint64 restedIn_ = 0;                ///< the pass that switched its page off
-    bool hasLockedItself_ = false;        ///< with the key that holds it
-    bool hasLetGo_ = false;               ///< a key may be down that nobody hears
-    bool isShown_ = false;                ///< a press was only shown on its page, which rests
+    View here_;                    ///< on its page
+    View elsewhere_;               ///< on all others
+    quint64 restedIn_ = 0;         ///< the pass that switched its page off
+    bool hasLockedItself_ = false; ///< with the key that holds it
+    bool hasLetGo_ = false;        ///< a key may be down that nobody hears
+    bool isShown_ = false;         ///< a press was only shown on its page, which rests
 };
