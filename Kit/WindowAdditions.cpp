@@ -7,6 +7,7 @@
 #include <QShortcut>
 #include <QUuid>
 #include <QWidget>
+#include <QWindow>
 
 #include <xcb/xcb.h>
 
@@ -139,6 +140,19 @@ bool isRolledUp(const QWidget &window)
     return window.isVisible() && server.connection &&
            server.property(xcb_window_t(window.winId()), "_NET_WM_STATE")
                .contains(server.atom("_NET_WM_STATE_SHADED"));
+}
+
+/// Window managers open only a new native window for sure.
+void unroll(QWidget &window)
+{
+    if (!isRolledUp(window))
+        return;
+    const QRect place = window.geometry(); // that of its frame is known late, and would let it drift
+    window.hide();
+    window.windowHandle()->destroy();
+    window.setGeometry(place);
+    window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
+    window.show();
 }
 
 QWidget *windowInFront()

@@ -28,6 +28,8 @@ void keepFromSession(QWidget &window);
 
 /// Whether the window manager shows only its title bar.
 bool isRolledUp(const QWidget &window);
+/// Opens it again.
+void unroll(QWidget &window);
 /// The one of ours that the window manager calls active. Qt knows only the one that has the keyboard.
 QWidget *windowInFront();
 /// Leaves what covers the window where it is, unlike `QWidget::activateWindow`. Only under X11.

@@ -28,6 +28,7 @@ void KeyboardController::restore(QWidget *mainWindow)
     auto *single = new SingleWindow(
         "Keyboard", [](QWidget *parent) { return new KeyboardController(parent); }, mainWindow);
     const auto showWindow = [single] {
+        unroll(single->window());
         single->window().showNormal();
         single->window().raise();
         UserDefaults::setValue(visibleKey, true);

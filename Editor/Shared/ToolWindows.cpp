@@ -70,22 +70,9 @@ void ToolWindow::comeBack()
     show();
 }
 
-/// Window managers open only a new native window for sure.
-void ToolWindow::unroll()
-{
-    if (!isRolledUp(*this) || !canComeBack())
-        return;
-    const QRect place = geometry(); // that of its frame is known late, and would let it drift
-    hide();
-    windowHandle()->destroy();
-    setGeometry(place);
-    setWindowState(windowState() & ~Qt::WindowMinimized);
-    show();
-}
-
 void ToolWindow::uncover()
 {
-    unroll();
+    unroll(*this);
     const auto isAbove = [this](const QWidget *other) {
         if (other == this || other == parentWidget() || !other->isVisible() ||
             !other->frameGeometry().intersects(frameGeometry()))

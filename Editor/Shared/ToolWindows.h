@@ -25,8 +25,6 @@ public:
     virtual void acquireLegacyWindowState() {}
     /// Shows the panel or the palette with that tag, which is 1 or more.
     virtual void showContent(int /*tag*/) {}
-    /// Opens it when only its title bar is shown.
-    void unroll();
     /// Brings it above the other tool windows. The keyboard stays where it is, though some window managers
     /// give it to each window that is raised.
     void uncover();

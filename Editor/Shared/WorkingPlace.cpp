@@ -1,7 +1,6 @@
 #include "Editor/Shared/WorkingPlace.h"
 
 #include "Editor/Shared/EditorNotifications.h"
-#include "Editor/Shared/ToolWindows.h"
 #include "Kit/WindowAdditions.h"
 #include "Platform/Machine.h"
 
@@ -70,8 +69,7 @@ QWidget *WorkingPlace::focusIn(const QWidget &window)
 
 void WorkingPlace::moveTo(QWidget &window)
 {
-    if (auto *toolWindow = dynamic_cast<ToolWindow *>(&window))
-        toolWindow->unroll();
+    unroll(window);
     shared().take(&window);
     window.show();
     window.raise();
@@ -178,9 +176,9 @@ bool WorkingPlace::isChosenByPointer(const QWidget &active) const
 void WorkingPlace::leaveTitleBarSoon()
 {
     titleBar_.startOnce(Platform::now() + secondsToPassItOn, [] {
-        const auto *toolWindow = dynamic_cast<ToolWindow *>(windowInFront());
-        if (toolWindow && toolWindow->parentWidget() && isRolledUp(*toolWindow))
-            giveKeyboard(*toolWindow->parentWidget());
+        const QWidget *front = windowInFront();
+        if (front && front->windowType() == Qt::Tool && front->parentWidget() && isRolledUp(*front))
+            giveKeyboard(*front->parentWidget());
     });
 }
 

@@ -175,8 +175,8 @@ TEST_F(WholeEditorFocus, WhatIsRolledUpStaysSoUntilItIsCalled)
 {
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
     const Shown mainWindow = shown().front();
-    for (const KeySym key : {XK_i, XK_1}) {
-        SCOPED_TRACE(key == XK_i ? "inspector" : "palette");
+    for (const KeySym key : {XK_i, XK_1, XK_k}) {
+        SCOPED_TRACE(key == XK_i ? "inspector" : key == XK_1 ? "palette" : "keystrokes palette");
         press({XK_Control_L, key});
         const QRect frame = latestOf(2).frame;
         AWAIT(staysInDrag(frame));
@@ -217,6 +217,25 @@ TEST_F(WholeEditorFocus, WhatIsRolledUpStaysSoUntilItIsCalled)
         press({XK_Control_L, XK_w});
         AWAIT(shown().size() == 1 && hasKeyboard(mainWindow));
     }
+}
+
+TEST_F(WholeEditorFocus, HelpThatIsRolledUpLeavesTheKeyboardAndOpensWhenItIsCalled)
+{
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    const Shown mainWindow = shown().front();
+    const auto callHelp = [&] {
+        press({XK_Alt_L, XK_h});
+        choose({0});
+    };
+    ASSERT_NO_FATAL_FAILURE(callHelp());
+    const QRect frame = latestOf(2).frame, lowerPart = frame.adjusted(5, frame.height() / 2, -5, -5);
+    AWAIT(hasKeyboard(shown().back()));
+    QThread::msleep(500); // until all of it is drawn
+    const QImage open = picture(lowerPart);
+    click(titleBar(frame), Button4);
+    AWAIT(picture(lowerPart) != open && hasKeyboard(mainWindow));
+    ASSERT_NO_FATAL_FAILURE(callHelp());
+    AWAIT(picture(lowerPart) == open && hasKeyboard(shown().back()));
 }
 
 /// A program on a network share that hangs keeps the editor from hearing of any other.
