@@ -86,7 +86,7 @@ void GXAboutWindow::present()
 void GXAboutWindow::followKeyboard(const QWindow *owner)
 {
     if (owner && owner != windowHandle() && hadKeyboard_)
-        hide();
+        close(); // hidden while it is rolled up, it would leave its title bar under Xfce
     hadKeyboard_ = isVisible() && (hadKeyboard_ || owner == windowHandle());
 }
 

@@ -299,6 +299,10 @@ TEST_F(WholeEditorFocus, AboutCanBeMovedAndClosesWhenAnotherWindowGetsTheKeyboar
     AWAIT(shown().size() == 1);
     const Shown mainWindow = shown().front();
     const std::function<void()> others[] = {
+        [&] { // rolls it up
+            click(titleBar(shown().back().frame), Button4);
+            AWAIT(hasKeyboard(mainWindow));
+        },
         [&] { click(mainWindow.frame.bottomLeft() + QPoint(50, -100)); },
         [&] { focusOtherProgram(); },
     };
