@@ -85,6 +85,7 @@ QWidget *WorkingPlace::window() const
 
 bool WorkingPlace::eventFilter(QObject *watched, QEvent *event)
 {
+    comeBackWhenUnrolled(*watched, event->type());
     if (watched->isWindowType() && return_.isValid())
         return bringsKey(*watched, *event);
     auto *widget = watched->isWidgetType() ? static_cast<QWidget *>(watched) : nullptr;
@@ -175,10 +176,26 @@ bool WorkingPlace::isChosenByPointer(const QWidget &active) const
 /// rest on the title bar where the keyboard follows it, which must not cover another program.
 void WorkingPlace::leaveTitleBarSoon()
 {
-    titleBar_.startOnce(Platform::now() + secondsToPassItOn, [] {
-        const QWidget *front = windowInFront();
-        if (front && front->windowType() == Qt::Tool && front->parentWidget() && isRolledUp(*front))
-            giveKeyboard(*front->parentWidget());
+    titleBar_.startOnce(Platform::now() + secondsToPassItOn, [this] {
+        QWidget *front = windowInFront();
+        if (!front || front->windowType() != Qt::Tool || !front->parentWidget() || !isRolledUp(*front))
+            return;
+        rolledUp_ = front;
+        giveKeyboard(*front->parentWidget());
+    });
+}
+
+/// The user may have been typing there, and the next Backspace would delete a block.
+void WorkingPlace::comeBackWhenUnrolled(const QObject &watched, QEvent::Type event)
+{
+    if (event == QEvent::KeyPress || event == QEvent::MouseButtonPress)
+        rolledUp_.clear();
+    if (event != QEvent::Expose || !rolledUp_ || &watched != rolledUp_->windowHandle())
+        return;
+    // Window managers tell a moment later that it is open.
+    titleBar_.startOnce(Platform::now() + secondsForClick, [this] {
+        if (rolledUp_ && !isRolledUp(*rolledUp_) && windowInFront() == rolledUp_->parentWidget())
+            giveKeyboard(*std::exchange(rolledUp_, {}));
     });
 }
 

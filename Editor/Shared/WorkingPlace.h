@@ -36,6 +36,7 @@ private:
     void take(QWidget *window);
     void takeBackSoon();
     void leaveTitleBarSoon();
+    void comeBackWhenUnrolled(const QObject &watched, QEvent::Type event);
     bool isChosenByPointer(const QWidget &active) const;
     QWidget *window() const;
 
@@ -46,5 +47,6 @@ private:
     std::optional<QPoint> pointer_;           ///< where it was when the editor came back to the front
     Platform::Timer return_;
     Platform::Timer titleBar_;
+    QPointer<QWidget> rolledUp_; ///< it had the keyboard, and no key or click has come since
     Platform::Observations observations_;
 };

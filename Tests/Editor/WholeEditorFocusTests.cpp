@@ -211,6 +211,12 @@ TEST_F(WholeEditorFocus, WhatIsRolledUpStaysSoUntilItIsCalled)
         focus(shown().back());
         click(titleBar(frame) - QPoint(20, 0), Button4);
         AWAIT(!isOpen() && hasKeyboard(mainWindow));
+        if (qEnvironmentVariable("WINDOW_MANAGER") == "xfwm4") { // others let the main window keep it
+            click(titleBar(frame) - QPoint(20, 0), Button5);
+            AWAIT(isOpen() && hasKeyboard(shown().back()));
+            click(titleBar(frame) - QPoint(20, 0), Button4);
+            AWAIT(!isOpen() && hasKeyboard(mainWindow));
+        }
         press({XK_Control_L, key});
         AWAIT(isOpen());
         focus(shown().back());
