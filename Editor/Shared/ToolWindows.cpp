@@ -49,13 +49,18 @@ ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, isTiled() ? Qt
 ToolWindow::~ToolWindow() { std::erase(fromBackToFront, this); }
 
 /// What is rolled up stays: its title bar would not go, and get the keyboard when the window is shown again.
-/// On another workspace it looks like all others there, and they come back by themselves.
+/// On another workspace it looks like all others there, and they come back by themselves. Xfce keeps the dead
+/// frame of one that was rolled up there, and that takes the keyboard, unless its native window goes.
 void ToolWindow::goAway()
 {
-    if (isRolledUp(*this) || (hasPainted_ && !testAttribute(Qt::WA_Mapped) && !isMinimized()))
+    const bool isRolledUpNow = isRolledUp(*this);
+    wasRolledUp_ |= isRolledUpNow;
+    if (isRolledUpNow || (hasPainted_ && !testAttribute(Qt::WA_Mapped) && !isMinimized()))
         return;
     placeWhileHidden_ = pos();
     hide();
+    if (std::exchange(wasRolledUp_, false))
+        windowHandle()->destroy();
 }
 
 void ToolWindow::comeBack()

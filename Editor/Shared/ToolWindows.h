@@ -46,7 +46,8 @@ private:
 
     const ToolWindowList *list_ = nullptr;
     std::optional<QPoint> placeWhileHidden_;
-    bool hasPainted_ = false; ///< since it was shown, which takes a moment
+    bool hasPainted_ = false;  ///< since it was shown, which takes a moment
+    bool wasRolledUp_ = false; ///< while another application was in front, or none
     Platform::Observations activity_;
 };
 

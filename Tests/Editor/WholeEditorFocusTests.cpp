@@ -244,6 +244,33 @@ TEST_F(WholeEditorFocus, HelpThatIsRolledUpLeavesTheKeyboardAndOpensWhenItIsCall
     AWAIT(picture(lowerPart) == open && hasKeyboard(shown().back()));
 }
 
+/// Xfce kept the dead frame of such a window, and none of the editor's got the keyboard again.
+TEST_F(WholeEditorFocus, WhatWasRolledUpOnAnotherWorkspaceHidesAndReturnsWhenItIsOpen)
+{
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    const Shown mainWindow = shown().front();
+    press({XK_Control_L, XK_i});
+    AWAIT(staysInDrag(latestOf(2).frame));
+    const QRect frame = shown().back().frame, lowerPart = frame.adjusted(5, frame.height() / 2, -5, -5);
+    const QImage open = picture(lowerPart);
+    click(titleBar(frame), Button4);
+    AWAIT(picture(lowerPart) != open && hasKeyboard(mainWindow));
+    showWorkspace(1);
+    AWAIT(shown().empty());
+    QThread::msleep(500); // until nobody is in front
+    showWorkspace(0);
+    AWAIT(hasKeyboard(mainWindow));
+    click(titleBar(frame), Button5);
+    AWAIT(picture(lowerPart) == open);
+    for (int i = 0; i < 2; ++i) {
+        focusOtherProgram();
+        AWAIT(picture(lowerPart) != open);
+        focus(mainWindow);
+        AWAIT(picture(lowerPart) == open);
+        EXPECT_EQ(shown().back().frame, frame);
+    }
+}
+
 /// A program on a network share that hangs keeps the editor from hearing of any other.
 TEST_F(WholeEditorFocus, NothingHidesWhileItIsUnknownWhoIsInFront)
 {
