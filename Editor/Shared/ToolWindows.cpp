@@ -57,7 +57,7 @@ void ToolWindow::goAway()
     wasRolledUp_ |= isRolledUpNow;
     if (isRolledUpNow || (hasPainted_ && !testAttribute(Qt::WA_Mapped) && !isMinimized()))
         return;
-    placeWhileHidden_ = pos();
+    placeWhileHidden_ = geometry().topLeft(); // that of a new frame is known late, and would let it drift
     hide();
     if (std::exchange(wasRolledUp_, false))
         windowHandle()->destroy();
@@ -68,7 +68,7 @@ void ToolWindow::comeBack()
     const auto place = std::exchange(placeWhileHidden_, {});
     if (!place)
         return;
-    move(*place); // or the window manager chooses one
+    setGeometry({*place, size()}); // or the window manager chooses a place
     // The tool window was minimized with the main window. Shown like that, it would take the main window away
     // again.
     setWindowState(windowState() & ~Qt::WindowMinimized);
