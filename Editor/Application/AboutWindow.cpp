@@ -71,7 +71,7 @@ GXAboutWindow::GXAboutWindow(QWidget *mainWindow) : QWidget(mainWindow, Qt::Tool
     closeByKeys(*this, {QKeySequence::Close, Qt::Key_Escape});
     connect(qApp, &QGuiApplication::focusWindowChanged, this, &GXAboutWindow::followKeyboard);
     activity_.observe(CorvaneWillResignActiveNotification,
-                      [this](const Platform::Notification &) { hide(); });
+                      [this](const Platform::Notification &) { close(); });
 }
 
 void GXAboutWindow::present()
@@ -82,11 +82,12 @@ void GXAboutWindow::present()
     WorkingPlace::moveTo(*this);
 }
 
-/// Nobody owns it while a window manager moves the window.
+/// Nobody owns it while a window manager moves the window. Hidden while it is rolled up, it would leave its
+/// title bar under Xfce.
 void GXAboutWindow::followKeyboard(const QWindow *owner)
 {
     if (owner && owner != windowHandle() && hadKeyboard_)
-        close(); // hidden while it is rolled up, it would leave its title bar under Xfce
+        close();
     hadKeyboard_ = isVisible() && (hadKeyboard_ || owner == windowHandle());
 }
 

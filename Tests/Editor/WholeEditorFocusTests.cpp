@@ -338,8 +338,13 @@ TEST_F(WholeEditorFocus, AboutCanBeMovedAndClosesWhenAnotherWindowGetsTheKeyboar
         },
         [&] { click(mainWindow.frame.bottomLeft() + QPoint(50, -100)); },
         [&] { focusOtherProgram(); },
+        [&] { // rolled up, before the main window has the keyboard
+            click(titleBar(shown().back().frame), Button4);
+            focusOtherProgram();
+        },
     };
     for (const auto &chooseOther : others) {
+        focus(mainWindow);
         press({XK_Alt_L, XK_h});
         AWAIT(shown(true).size() == 1);
         press({XK_Up}); // the last row
