@@ -218,6 +218,12 @@ protected:
         focus({window, {}});
         return {window, {}};
     }
+    /// A user rests, too: just after a click or a move the keyboard may still be on its way.
+    Shown focusOtherProgramLater(const QSize &size = {9, 9}) const
+    {
+        QThread::msleep(500);
+        return focusOtherProgram(size);
+    }
 
     void startEditor(const QStringList &arguments = {}, const char *program = editorProgram)
     {

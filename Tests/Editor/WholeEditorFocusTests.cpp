@@ -263,7 +263,7 @@ TEST_F(WholeEditorFocus, WhatWasRolledUpOnAnotherWorkspaceHidesAndReturnsWhenItI
     click(titleBar(frame), Button5);
     AWAIT(picture(lowerPart) == open);
     for (int i = 0; i < 2; ++i) {
-        focusOtherProgram();
+        focusOtherProgramLater();
         AWAIT(picture(lowerPart) != open);
         focus(mainWindow);
         AWAIT(picture(lowerPart) == open);
@@ -400,13 +400,6 @@ struct WholeEditorUnderThePointer : WholeEditorFocus {
             file.write(text);
         }
         WholeEditorFocus::SetUp();
-    }
-
-    /// A user rests, too: just after a click or a move the window manager gives the keyboard back.
-    Shown focusOtherProgramLater(const QSize &size) const
-    {
-        QThread::msleep(500);
-        return focusOtherProgram(size);
     }
 };
 
