@@ -299,27 +299,26 @@ TEST_F(WholeEditorFocus, AWindowThatIsNoLongerMaximizedHasItsOldSizeAlsoAfterAno
     const QRect before = atFirst.translated(30, 20);
     AWAIT(frame() == before);
     QThread::msleep(1000); // a user rests, too
-    const auto toggle = [&] {
-        const QRect old = frame();
+    const auto toggleUntil = [&](const std::function<bool()> &condition) {
         // A busy window manager may take the two clicks for single ones.
-        for (int i = 0; i < 5 && frame() == old; ++i) {
-            click(titleBar(old));
-            click(titleBar(old));
-            for (const QDeadlineTimer end(5000); frame() == old && !end.hasExpired();)
+        for (int i = 0; i < 5 && !condition(); ++i) {
+            click(titleBar(frame()));
+            click(titleBar(frame()));
+            for (const QDeadlineTimer end(5000); !condition() && !end.hasExpired();)
                 QThread::msleep(20);
         }
+        EXPECT_TRUE(condition());
     };
-    toggle();
-    AWAIT(frame().width() > before.width());
+    toggleUntil([&] { return frame().width() > before.width(); });
     const QRect maximized = frame();
     for (int start = 0; start < 2; ++start) {
+        QThread::msleep(500); // until the editor knows it, too
         press({XK_Control_L, XK_q});
         ASSERT_TRUE(editor->endsWell());
         ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
         AWAIT(frame() == maximized);
     }
-    toggle();
-    AWAIT(frame() == before);
+    toggleUntil([&] { return frame() == before; });
 }
 
 TEST_F(WholeEditorFocus, AboutCanBeMovedAndClosesWhenAnotherWindowGetsTheKeyboard)
