@@ -54,7 +54,6 @@ struct Program : QProcess {
     {
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert("HOME", Folders::home());
-        environment.insert("LC_ALL", "C.UTF-8");
         environment.insert("ASAN_OPTIONS", "detect_leaks=0"); // libdbus leaks where there is no bus
         environment.insert("QT_QPA_PLATFORM", "xcb");
         for (const char *ofTheUser : {"WAYLAND_DISPLAY", "XDG_CURRENT_DESKTOP", "XDG_SESSION_TYPE",

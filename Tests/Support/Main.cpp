@@ -21,6 +21,9 @@ Platform::SimulatedMachine &testMachine() { return *machine; }
 /// Every test program keeps its files in a folder of its own, which goes when it ends.
 int main(int argc, char **argv)
 {
+    // Tests expect English texts and numbers, also of the C library and of the programs that they start.
+    qputenv("LC_ALL", "C.UTF-8");
+    qunsetenv("LANGUAGE");
     testing::InitGoogleTest(&argc, argv);
     QTemporaryDir root;
     Platform::Folders::setRoot(root.path());

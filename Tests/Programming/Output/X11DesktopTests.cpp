@@ -36,7 +36,6 @@ struct X11DesktopTest : testing::Test {
     void SetUp() override
     {
         ASSERT_TRUE(server.isRunning());
-        qputenv("LC_ALL", "C.UTF-8");
         program.setProcessChannelMode(QProcess::ForwardedErrorChannel);
         program.start("wish");
         program.write(textField);
