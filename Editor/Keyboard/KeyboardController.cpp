@@ -28,10 +28,12 @@ void KeyboardController::restore(QWidget *mainWindow)
     auto *single = new SingleWindow(
         "Keyboard", [](QWidget *parent) { return new KeyboardController(parent); }, mainWindow);
     const auto showWindow = [single] {
+        // First, since a busy disk keeps the editor waiting: the window would have no contents meanwhile.
+        if (!UserDefaults::isOn(visibleKey))
+            UserDefaults::setValue(visibleKey, true);
         unroll(single->window());
         single->window().showNormal();
         single->window().raise();
-        UserDefaults::setValue(visibleKey, true);
     };
     Commands::offer(mainWindow, {{Command::ShowKeyboardPanel, showWindow}});
     if (UserDefaults::isOn(visibleKey))
