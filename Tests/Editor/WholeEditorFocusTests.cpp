@@ -409,6 +409,8 @@ TEST_F(WholeEditorUnderThePointer, ARolledUpTitleBarTakesNoKeysAndCoversNoOtherP
     press({XK_Control_L, XK_i});
     const QRect inspector = latestOf(2).frame;
     AWAIT(staysInDrag(inspector));
+    AWAIT(hasKeyboard(latestOf(2))); // a busy window manager may hold it until the inspector has hidden
+    QThread::msleep(500);            // until all of it is drawn
     const QRect frame = shown().back().frame, lowerPart = frame.adjusted(5, frame.height() / 2, -5, -5);
     const QImage open = picture(lowerPart);
     click(titleBar(frame), Button4);
@@ -418,11 +420,13 @@ TEST_F(WholeEditorUnderThePointer, ARolledUpTitleBarTakesNoKeysAndCoversNoOtherP
     AWAIT(hasKeyboard(mainWindow));
     const QRect part(page, QSize(50, 50));
     const QImage uncovered = picture(part);
-    moveWindow(focusOtherProgramLater({500, 600}), {});
-    AWAIT(picture(part) != uncovered);
+    const Shown program = focusOtherProgramLater({500, 600});
+    moveWindow(program, {});
+    AWAIT(picture(part) != uncovered && hasKeyboard(program));
     const QImage other = picture(part);
     glide(page, titleBar(frame));
     QThread::msleep(1000);
+    AWAIT(hasKeyboard(mainWindow));
     EXPECT_EQ(picture(part), other);
     press({XK_Control_L, XK_i});
     AWAIT(picture(lowerPart) == open);
