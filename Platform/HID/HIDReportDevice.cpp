@@ -128,6 +128,7 @@ void HIDReportDevice::open(std::function<void(ResultCode)> done)
             if (result == resultSuccess) {
                 self->didOpen();
                 self->askHowAllStands();
+                self->followSleep();
             }
             if (const auto opened = std::exchange(self->opened_, nullptr))
                 opened(result);
@@ -145,6 +146,17 @@ void HIDReportDevice::askHowAllStands()
     padReports_.questionWasSent();
     tasks_.add(
         [self = shared_from_this(), question] { self->setReport(HIDReportType::Output, 0, question); });
+}
+
+/// A port may have no power while the machine sleeps, so that nobody tells of the keys that are let go then.
+void HIDReportDevice::followSleep()
+{
+    observations_.clear();
+    observations_.observe(Session::asleepChanged, [self = weak_from_this()](const Notification &) {
+        const auto device = self.lock(); // it may end on another thread
+        if (device && !Machine::current().session().isAsleep())
+            device->askHowAllStands();
+    });
 }
 
 void HIDReportDevice::receive(std::span<const quint8> report)

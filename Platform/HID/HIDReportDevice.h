@@ -2,6 +2,7 @@
 
 #include "Platform/HID/HIDReportStates.h"
 #include "Platform/HID/PadModels.h"
+#include "Platform/Notifications.h"
 
 #include <bitset>
 
@@ -48,6 +49,7 @@ private:
     std::vector<quint8> ask(const HIDReport &report);
     bool readSettings(const HIDReport &report);
     void askHowAllStands();
+    void followSleep();
     void askForPosition(const HIDReport &report, const HIDElementInfo &element);
     void put(std::span<const HIDValue> changes, bool areInitial);
     void tellQueues();
@@ -61,6 +63,7 @@ private:
     HIDTasks tasks_;
     std::function<void(ResultCode)> opened_;
     std::bitset<256> isAsked_; ///< by the ID of an input report
+    Observations observations_;
     /// Places are kept and used again: queues come and go while these are walked.
     std::vector<HIDValueQueue *> queues_;
 };

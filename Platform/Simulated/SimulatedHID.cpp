@@ -224,7 +224,7 @@ void SimulatedHID::detach()
 
 std::span<const HIDValue> SimulatedHID::sendReport(const QByteArray &report)
 {
-    if (connection_)
+    if (connection_ && hasPower)
         connection_->send(report);
     return states_.receive(spanOf(report));
 }

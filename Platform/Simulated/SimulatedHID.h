@@ -49,8 +49,8 @@ public:
     void detach();
     bool isAttached() const { return connection_ != nullptr; }
 
-    /// Sends an input report as it is on the wire. Unless the device is attached and open this only says how
-    /// its controls stand. Answers what it changes.
+    /// Sends an input report as it is on the wire. Unless the device is attached, open and powered this only
+    /// says how its controls stand. Answers what it changes.
     std::span<const HIDValue> sendReport(const QByteArray &report);
     /// Sends the report in which the control stands so, the others being as they were. A relative control has
     /// no state: its value is in this report only.
@@ -85,6 +85,8 @@ public:
     ResultCode writeResult = resultSuccess;
     /// How long it takes to answer anything, also a write.
     double secondsToAnswer = 0;
+    /// Whether its reports arrive. A port that has no power while the machine sleeps loses them.
+    bool hasPower = true;
     /// Whether a pad that is asked how everything stands tells at once.
     bool answersQuestion = true;
     /// Answers the USB requests, and fills in what they ask for. Without it all succeed.

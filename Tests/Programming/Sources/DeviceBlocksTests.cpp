@@ -108,6 +108,29 @@ TEST(ButtonGroupTest, FollowsEditsAndTakesItsButtonsToAnotherDevice)
     EXPECT_EQ(programming.output("group"), 0) << "no button is left that could turn it OFF";
 }
 
+/// Where a port has no power meanwhile, the pad stays attached, but nobody hears of the key.
+TEST(ButtonBlockTest, KnowsAfterASleepWhichKeysWereLetGo)
+{
+    Plugged pad(HIDModels::truePad()), other(HIDModels::truePad(1049));
+    const Programming programming({{"letGo", "Button", pad.blockFor("Button 1")},
+                                   {"toggle", "Toggle"},
+                                   {"held", "Button", other.blockFor("Button 1")}},
+                                  {"letGo>toggle"});
+    pad.press(1, 1);
+    other.press(1, 1);
+    testMachine().session().setAsleep(true);
+    pad.model.hasPower = other.model.hasPower = false;
+    pad.press(1, 0);
+    pad.model.hasPower = other.model.hasPower = true;
+    testMachine().session().setAsleep(false);
+    testMachine().settle();
+    EXPECT_EQ(programming.output("letGo"), 0);
+    EXPECT_EQ(programming.output("held"), 1);
+    EXPECT_EQ(programming.output("toggle"), 1);
+    pad.press(1, 1);
+    EXPECT_EQ(programming.output("toggle"), 0) << "the next press was lost";
+}
+
 TEST(DeviceBlockTest, ChangesWhichOfSeveralDevicesItWatches)
 {
     const Plugged pad(HIDModels::pad());
