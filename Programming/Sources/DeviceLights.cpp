@@ -121,6 +121,7 @@ DeviceLights::DeviceLights()
     const auto follow = [this](const Notification &) { followDevices(); };
     observations_.observe(SourceControllerSourceListDidChangeNotification, follow);
     observations_.observe(ElementCollectionEnabledStateChanged, RootGroup::defaultRootGroup().get(), follow);
+    observations_.observe(Session::activeChanged, [this](const Notification &) { followSession(); });
 }
 
 DeviceLights::Device &DeviceLights::deviceOf(const std::shared_ptr<HIDDeviceAttributes> &record)
@@ -207,6 +208,21 @@ void DeviceLights::followDevices()
     }
     for (const auto &[device, newcomer] : newcomers)
         device->show(newcomer);
+}
+
+/// The program of the user who has left puts its lights out, and may do so when ours are set already.
+void DeviceLights::followSession()
+{
+    constexpr double secondsOfOthers = 1; // `putOut` takes no longer
+    const auto tellAgain = [this] {
+        for (Device &device : devices_)
+            if (const auto attached = device.attached(); attached && attached == device.shownBy.lock())
+                device.show(attached);
+    };
+    if (Machine::current().session().isActive())
+        othersHaveLeft_.startOnce(now() + secondsOfOthers, tellAgain, WhileModal::Fire);
+    else
+        othersHaveLeft_.invalidate();
 }
 
 void DeviceLights::putOut()

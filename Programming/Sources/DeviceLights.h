@@ -2,6 +2,7 @@
 
 #include "Devices/Controls/HIDElementIdentity.h"
 #include "Platform/Notifications.h"
+#include "Platform/Timer.h"
 
 class DeviceOutputElement;
 class VXHIDDevice;
@@ -31,9 +32,11 @@ private:
     DeviceLights();
     Device &deviceOf(const std::shared_ptr<HIDDeviceAttributes> &record);
     void followDevices();
+    void followSession();
     void conclude();
 
     std::vector<Device> devices_;
     std::vector<std::shared_ptr<DeviceOutputElement>> settling_;
+    Platform::Timer othersHaveLeft_;
     Platform::Observations observations_;
 };
