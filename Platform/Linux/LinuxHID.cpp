@@ -187,18 +187,16 @@ public:
         : HIDReportDevice({reinterpret_cast<const quint8 *>(description.reportDescriptor.data()),
                            static_cast<size_t>(description.reportDescriptor.size())},
                           description.properties, description.parentProperties),
-          node_(description.node),
-          usbNode_(description.usbNode),
-          usbInterface_(description.usbInterface)
+          description_(description)
     {
         for (const HIDReport &report : descriptor().reports)
             if (report.type == HIDReportType::Input)
                 buffer_.resize(std::max<size_t>(buffer_.size(), report.size()));
     }
 
-    const QByteArray &node() const { return node_; }
-    /// Whether it could not be opened, in a way that the user can mend.
-    bool wasRefused() const { return openError_ == EACCES || openError_ == EPERM || openError_ == ENOENT; }
+    const Description &description() const { return description_; }
+    /// Calls on the main loop if it was refused and can be opened now.
+    void callIfAllowed(std::function<void()> call);
 
     bool isOfPadsVendor() const { return property("VendorID") == vendorOfPads; }
     bool needsRuleOfKeyboards() const
@@ -215,8 +213,8 @@ public:
     QVariant property(const QString &key) const override
     {
         if (key == "Problem" && openError_)
-            return adviceForDeviceNode(property("Product").toString(), QFile::decodeName(node_), openError_,
-                                       needsRuleOfKeyboards());
+            return adviceForDeviceNode(property("Product").toString(), QFile::decodeName(description_.node),
+                                       openError_, needsRuleOfKeyboards());
         return HIDReportDevice::property(key);
     }
 
@@ -230,11 +228,11 @@ private:
     ResultCode openNow() override;
     void didOpen() override;
     void readReports();
+    /// Whether it could not be opened, in a way that the user can mend.
+    bool wasRefused() const { return openError_ == EACCES || openError_ == EPERM || openError_ == ENOENT; }
     bool sendThroughNode(USBRequest &request, ResultCode &result);
 
-    const QByteArray node_;
-    const QByteArray usbNode_;
-    const int usbInterface_;
+    const Description description_;
     OpenFile file_; ///< the tasks open and close it, and meanwhile the main thread reads it
     std::atomic<int> openError_ = 0;
     std::unique_ptr<QSocketNotifier> notifier_; ///< while it is open
@@ -244,10 +242,19 @@ private:
 ResultCode LinuxHIDDevice::openNow()
 {
     openError_ = errorOf([this] {
-        file_ = OpenFile(node_);
+        file_ = OpenFile(description_.node);
         return file_.get();
     });
     return resultOf(openError_);
+}
+
+void LinuxHIDDevice::callIfAllowed(std::function<void()> call)
+{
+    tasks().add(
+        [self = std::static_pointer_cast<LinuxHIDDevice>(shared_from_this()), call = std::move(call)] {
+            if (self->wasRefused() && !errorOf([&] { return OpenFile(self->description_.node).get(); }))
+                Machine::current().mainLoop().callLater(call);
+        });
 }
 
 void LinuxHIDDevice::didOpen()
@@ -343,7 +350,7 @@ bool LinuxHIDDevice::sendThroughNode(USBRequest &request, ResultCode &result)
 
     const int kind = (request.value >> 8) - 1;
     const quint32 id = request.value & 0xFF;
-    if (request.index != usbInterface_ || kind < 0 || kind > 2)
+    if (request.index != description_.usbInterface || kind < 0 || kind > 2)
         return false;
     const auto type = static_cast<HIDReportType>(kind);
     if (request.requestType == toInterface && request.request == setReportRequest) {
@@ -362,13 +369,13 @@ bool LinuxHIDDevice::sendThroughNode(USBRequest &request, ResultCode &result)
 
 ResultCode LinuxHIDDevice::sendUSBRequest(USBRequest &request)
 {
-    if (usbNode_.isEmpty())
+    if (description_.usbNode.isEmpty())
         return resultUnsupported;
     if (ResultCode result = resultSuccess; sendThroughNode(request, result))
         return result;
 
     constexpr quint32 longestWait = 1000; // milliseconds
-    const OpenFile device(usbNode_);
+    const OpenFile device(description_.usbNode);
     if (!device)
         return resultOf(errno);
     usbdevfs_ctrltransfer transfer{request.requestType,
@@ -386,9 +393,9 @@ ResultCode LinuxHIDDevice::sendUSBRequest(USBRequest &request)
 
 ResultCode LinuxHIDDevice::resetUSBDevice()
 {
-    if (usbNode_.isEmpty())
+    if (description_.usbNode.isEmpty())
         return resultUnsupported;
-    const OpenFile device(usbNode_);
+    const OpenFile device(description_.usbNode);
     return device ? resultOf(errorOf([&] { return ::ioctl(device.get(), USBDEVFS_RESET); }))
                   : resultOf(errno);
 }
@@ -404,6 +411,12 @@ void LinuxHIDSystem::watch(Handler attached, Handler removed)
     if (udev_ && !monitor_) {
         startMonitor(); // first, so that no device can slip in between
         findDevices();
+        // The rights to what was plugged in meanwhile come without an event.
+        observations_.observe(Session::activeChanged, [this](const Notification &) {
+            if (Machine::current().session().isActive())
+                for (const auto &device : devices())
+                    replaceIfAllowed(device);
+        });
     }
     HIDPresence::watch(std::move(attached), std::move(removed));
 }
@@ -446,7 +459,8 @@ void LinuxHIDSystem::handleChange()
         if (name == "uinput" || name == "uhid")
             post(DriverChangedNotification);
     } else if (qstrcmp(udev_device_get_action(device.get()), "remove") == 0) {
-        removeDevice(udev_device_get_devnode(device.get()));
+        if (const auto present = deviceWithNode(udev_device_get_devnode(device.get())))
+            remove(present);
     } else {
         addDevice(device.get());
     }
@@ -456,26 +470,31 @@ void LinuxHIDSystem::addDevice(udev_device *device)
 {
     if (!device || !udev_device_get_devnode(device))
         return;
-    const Description description = describe(device);
-    for (const auto &present : devices()) {
-        const auto &other = static_cast<const LinuxHIDDevice &>(*present);
-        if (other.node() != description.node)
-            continue;
-        if (!other.wasRefused())
-            return;
-        // The user may use it now. To those who failed to open it, it is a new device.
-        removeDevice(other.node());
-        break;
-    }
-    add(std::make_shared<LinuxHIDDevice>(description));
+    if (const auto present = deviceWithNode(udev_device_get_devnode(device)))
+        replaceIfAllowed(present);
+    else
+        add(std::make_shared<LinuxHIDDevice>(describe(device)));
 }
 
-void LinuxHIDSystem::removeDevice(const char *node)
+std::shared_ptr<HIDInterface> LinuxHIDSystem::deviceWithNode(const char *node) const
 {
-    for (const auto &device : devices()) {
-        if (static_cast<const LinuxHIDDevice &>(*device).node() == node)
-            return remove(std::shared_ptr(device));
-    }
+    const auto found = std::ranges::find_if(devices(), [&](const auto &device) {
+        return static_cast<const LinuxHIDDevice &>(*device).description().node == node;
+    });
+    return found == devices().end() ? nullptr : *found;
+}
+
+/// To those who failed to open a device it is a new one when the user may use it. One that stays closed
+/// stays.
+void LinuxHIDSystem::replaceIfAllowed(const std::shared_ptr<HIDInterface> &device)
+{
+    const auto refused = std::static_pointer_cast<LinuxHIDDevice>(device);
+    refused->callIfAllowed([this, refused] {
+        if (!std::ranges::count(devices(), refused))
+            return; // it has gone, or was replaced already
+        remove(refused);
+        add(std::make_shared<LinuxHIDDevice>(refused->description()));
+    });
 }
 
 QStringList LinuxHIDSystem::refusedPads() const

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/HID/HIDPresence.h"
+#include "Platform/Notifications.h"
 
 #include <libudev.h>
 
@@ -36,11 +37,13 @@ private:
     void findDevices();
     void handleChange();
     void addDevice(udev_device *device);
-    void removeDevice(const char *node);
+    std::shared_ptr<HIDInterface> deviceWithNode(const char *node) const;
+    void replaceIfAllowed(const std::shared_ptr<HIDInterface> &device);
 
     Owned<udev> udev_;
     Owned<udev_monitor> monitor_;
     std::unique_ptr<QSocketNotifier> notifier_;
+    Observations observations_;
     bool uhidWasRefused_ = false;
 };
 

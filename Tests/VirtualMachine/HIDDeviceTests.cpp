@@ -1,6 +1,6 @@
 #include "VirtualMachine.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <set>
 
@@ -52,6 +52,37 @@ TEST(HIDDeviceTest, IsReportedAgainWhenTheUserMayUseIt)
     machine.waitForLine("removed: QEMU USB Keyboard");
     machine.waitForLine(
         "attached: QEMU USB Keyboard by QEMU, 0627:0001 at 01100000, usage 1/6, 269 elements, open 0");
+}
+
+/// The rights to what was plugged in while another user was in front come without an event. All that stays
+/// closed must not come and go at each return.
+TEST(HIDDeviceTest, IsReportedAgainWhenItsUserIsBack)
+{
+    VirtualMachine machine({"Tests/VirtualMachine/ListDevices"}, R"sh(
+        mkdir -p /run/systemd/sessions /run/systemd/users
+        echo DISPLAY=1 >/run/systemd/users/$(id -u nobody)
+        set_active() { echo "ACTIVE=$1" >/run/session; mv /run/session /run/systemd/sessions/1; }
+        set_active 0
+        set -- Mouse Keyboard
+        start-stop-daemon --start --chuid nobody --exec /bin/ListDevices | while read -r line; do
+            echo "$line"
+            case $line in All*)
+                set_active 1
+                sleep 1
+                set_active 0
+                sleep 1
+                chown nobody /dev/$(grep -l "USB $1" /sys/class/hidraw/*/device/uevent | cut -d / -f 5)
+                shift
+                set_active 1
+            esac
+        done)sh");
+    machine.waitForLine("All devices are listed.");
+    for (const std::string name : {"Mouse", "Keyboard"}) {
+        EXPECT_EQ(machine.waitForLine("removed"), "removed: QEMU USB " + name);
+        EXPECT_THAT(machine.waitForLine("attached"),
+                    testing::MatchesRegex("attached: QEMU USB " + name + ".*open 0"));
+        machine.waitForLine("All devices are listed.");
+    }
 }
 
 TEST(HIDDeviceTest, ReachesAButtonBlock)

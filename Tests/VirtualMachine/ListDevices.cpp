@@ -83,6 +83,7 @@ int main(int argc, char **argv)
 {
     QCoreApplication application(argc, argv);
     LinuxMachine machine;
+    machine.session(); // or nobody would tell that the user is back
     std::map<std::shared_ptr<HIDInterface>, std::unique_ptr<Listener>> listeners;
     std::deque<std::shared_ptr<HIDInterface>> waiting; // one is opened after the other
     const std::function<void()> openFirst = [&] {
