@@ -1,5 +1,8 @@
 #include "Platform/Linux/GnomeLayout.h"
 
+#include "Platform/Linux/IBusLayouts.h"
+#include "Platform/Machine.h"
+
 namespace Platform
 {
 
@@ -31,14 +34,36 @@ void GnomeLayout::read(const QVariant &answer)
     };
     const GnomeSources::List all = list("sources");
     const GnomeSources::List written = list("mru-sources");
+    const bool areNew = all != sources_.all(); // a method is installed before the user adds it
     sources_.read(all, written);
     // Without IBus GNOME never tells that the user has changed between several sources, but the X server may.
-    const bool isTold = !written.isEmpty() || all.size() == 1 || qEnvironmentVariableIsEmpty("DISPLAY");
+    isTold_ = !written.isEmpty() || all.size() == 1 || qEnvironmentVariableIsEmpty("DISPLAY");
+    options_ = settings["xkb-options"].toStringList().join(',').toUtf8();
+    tellLayout();
+    if (areNew && std::ranges::count(all, "ibus", [](const QStringList &source) { return source.value(0); }))
+        readInputMethods();
+}
+
+void GnomeLayout::readInputMethods()
+{
+    Machine::current().threads().read("Input Methods", [self = std::weak_ptr(self_)]() -> Threads::Call {
+        return [self, layouts = layoutsOfInputMethods()] {
+            const auto layout = self.lock();
+            if (!layout)
+                return;
+            (*layout)->sources_.setLayoutsOfMethods(layouts);
+            (*layout)->tellLayout();
+        };
+    });
+}
+
+void GnomeLayout::tellLayout()
+{
     const QList<QByteArray> layoutAndVariant = sources_.layout().toUtf8().split('+');
-    if (!isTold || layoutAndVariant[0].isEmpty())
-        return tell({});
-    tell(XkbNames{layoutAndVariant[0], layoutAndVariant.value(1),
-                  settings["xkb-options"].toStringList().join(',').toUtf8()});
+    if (isTold_ && !layoutAndVariant[0].isEmpty())
+        tell(XkbNames{layoutAndVariant[0], layoutAndVariant.value(1), options_});
+    else
+        tell({});
 }
 
 qsizetype GnomeLayout::placeAmong(const QStringList &layouts) const

@@ -15,8 +15,13 @@ public:
 private:
     void read(const QVariant &answer) override;
     qsizetype placeAmong(const QStringList &layouts) const override;
+    void readInputMethods();
+    void tellLayout();
 
     GnomeSources sources_;
+    bool isTold_ = false;
+    QByteArray options_;
+    const std::shared_ptr<GnomeLayout *> self_ = std::make_shared<GnomeLayout *>(this);
 };
 
 } // namespace Platform

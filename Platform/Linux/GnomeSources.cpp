@@ -33,9 +33,13 @@ void GnomeSources::read(const List &sources, const List &written)
 
 QString GnomeSources::layout() const
 {
-    const auto source =
-        std::ranges::find_if(used_, [](const QStringList &each) { return each.value(0) == "xkb"; });
-    return source == used_.end() ? QString() : source->value(1);
+    for (const QStringList &source : used_) {
+        const QString name = source.value(1);
+        if (const QString layout = source.value(0) == "xkb" ? name : layoutsOfMethods_[name];
+            !layout.isEmpty())
+            return layout;
+    }
+    return {};
 }
 
 std::optional<int> GnomeSources::place() const

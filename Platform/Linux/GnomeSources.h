@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QHash>
 #include <QStringList>
 
 #include <optional>
@@ -17,8 +18,12 @@ public:
 
     /// Takes the settings "sources" and "mru-sources" as they stand.
     void read(const List &sources, const List &written);
+    const List &all() const { return sources_; }
+    /// Takes the layouts that input methods ask for, by their names.
+    void setLayoutsOfMethods(const QHash<QString, QString> &layouts) { layoutsOfMethods_ = layouts; }
 
-    /// The name of the layout that is on. An input method keeps the one that was on before it.
+    /// The name of the layout that is on. An input method that asks for none keeps the one that was on before
+    /// it.
     QString layout() const;
     /// The place of that layout in GNOME's map of keys. Nothing while there are input methods, since only
     /// some of them have a place there.
@@ -28,6 +33,7 @@ private:
     std::optional<List> written_;
     List sources_;
     List used_;
+    QHash<QString, QString> layoutsOfMethods_;
 };
 
 } // namespace Platform

@@ -1,4 +1,5 @@
 #include "Platform/Linux/LinuxKeyboardLayouts.h"
+#include "Platform/Linux/LinuxMachine.h"
 
 #include "Support/BusDaemon.h"
 #include "Support/LayoutServices.h"
@@ -88,6 +89,7 @@ protected:
 private:
     int argc_ = 0;
     const QCoreApplication application_{argc_, nullptr};
+    LinuxMachine machine_;
     const QTemporaryDir folder_;
     std::optional<LinuxKeyboardLayouts> layouts_;
 };
@@ -115,6 +117,19 @@ TEST_F(DesktopLayoutTest, FollowsGnomeAndKDE)
         services->choose(0);
         EXPECT_EQ(nextLayout(), "English (US)");
     }
+}
+
+/// The first of GNOME's sources is one.
+TEST_F(DesktopLayoutTest, TakesTheLayoutThatAnInputMethodAsksFor)
+{
+    const BusDaemon daemon("DBUS_SESSION_BUS_ADDRESS");
+    qputenv("XDG_CURRENT_DESKTOP", "GNOME");
+    qputenv("IBUS_COMPONENT_PATH", path("").toUtf8());
+    write(path("mozc.xml"), "<engine><name>mozc-jp</name><layout>kr</layout></engine>");
+    const LayoutServices services(1);
+    startLayouts();
+    EXPECT_EQ(nextLayout(), "German (no dead keys)") << "nobody waits for the file";
+    EXPECT_EQ(nextLayout(), "Korean");
 }
 
 /// They make one map of all layouts. French leaves the key beside the left Shift out, which then types as in

@@ -43,10 +43,15 @@ TEST(GnomeSources, TellTheLayoutThatIsOn)
         {"four sources", {{"us de fr gb", "gb us de fr", "gb", 0}, {"us de fr gb", "fr gb us de", "fr", 2}}},
         {"an input method",
          {{"us mozc:jp de", "mozc:jp de us", "de", {}}, {"us de", "mozc:jp de us", "de", 1}}},
+        {"an input method with a layout of its own",
+         {{"hangul:ko de", "hangul:ko de", "kr+kr104", {}},
+          {"hangul:ko de", "de hangul:ko", "de", {}},
+          {"hangul:ko de mozc:jp", "mozc:jp hangul:ko de", "kr+kr104", {}}}},
         {"no sources", {{"", "", "", {}}}},
     };
     for (const auto &[name, states] : cases) {
         GnomeSources sources;
+        sources.setLayoutsOfMethods({{"hangul:ko", "kr+kr104"}});
         for (size_t i = 0; i < states.size(); ++i) {
             SCOPED_TRACE(testing::Message() << name << ", state " << i);
             sources.read(list(states[i].sources), list(states[i].written));
