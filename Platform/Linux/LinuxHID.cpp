@@ -207,14 +207,15 @@ public:
     }
     bool isRefusedPad() const
     {
-        return (openError_ == EACCES || openError_ == EPERM) && isOfPadsVendor() && !needsRuleOfKeyboards();
+        const int error = errorToMend();
+        return (error == EACCES || error == EPERM) && isOfPadsVendor() && !needsRuleOfKeyboards();
     }
 
     QVariant property(const QString &key) const override
     {
-        if (key == "Problem" && openError_)
+        if (const int error = key == "Problem" ? errorToMend() : 0)
             return adviceForDeviceNode(property("Product").toString(), QFile::decodeName(description_.node),
-                                       openError_, needsRuleOfKeyboards());
+                                       error, needsRuleOfKeyboards());
         return HIDReportDevice::property(key);
     }
 
@@ -230,6 +231,12 @@ private:
     void readReports();
     /// Whether it could not be opened, in a way that the user can mend.
     bool wasRefused() const { return openError_ == EACCES || openError_ == EPERM || openError_ == ENOENT; }
+    /// Why it isn't open. When the user is back the rights are too, and it will be replaced in a moment.
+    int errorToMend() const
+    {
+        const bool isAllowedNow = wasRefused() && ::access(description_.node, R_OK | W_OK) == 0;
+        return isAllowedNow ? 0 : int(openError_);
+    }
     bool sendThroughNode(USBRequest &request, ResultCode &result);
 
     const Description description_;

@@ -101,7 +101,8 @@ int main(int argc, char **argv)
                 openFirst();
         },
         [&](const auto &device) {
-            say("removed: %s\n", listeners[device]->name().data());
+            say("removed: %s%s\n", listeners[device]->name().data(),
+                device->property("Problem").isValid() ? ", still with a problem" : "");
             device->close();
             listeners.erase(device);
         });
