@@ -37,7 +37,6 @@ inline ValueRange sourceRange(const InputConnection &input, const ValueRange &un
 {
     if (!input.outputConnection())
         return unwired;
-    qint32 minimum, maximum;
-    input.outputConnection()->element().getOutputValueMinimum(minimum, maximum);
-    return {double(minimum), double(maximum)};
+    const ActionElement &source = input.outputConnection()->element();
+    return {double(source.minimumOutputValue()), double(source.maximumOutputValue())};
 }

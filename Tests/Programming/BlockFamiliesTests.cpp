@@ -394,6 +394,21 @@ TEST(BlockFamilies, TellTheirRanges)
     EXPECT_EQ(loop.block("sum").maximumOutputValue(), 255);
 }
 
+/// There are 2^60 ways from the last block to the first.
+TEST(BlockFamilies, TellTheirRangesHoweverOftenWiresPartAndMeet)
+{
+    std::vector<Programming::Block> blocks{{"stage0", "IntegerConstant", {{"OnValue", 7}, {"OffValue", -3}}}};
+    QStringList wires;
+    for (int i = 0; i < 60; ++i) {
+        const QString before = QString("stage%1").arg(i), stage = QString("stage%1").arg(i + 1);
+        blocks.insert(blocks.end(), {{"gate" + stage, "IntegerGate"}, {stage, "IntegerMux"}});
+        wires << before + ">gate" + stage << before + '>' + stage << "gate" + stage + '>' + stage + ":1";
+    }
+    const Programming programming(blocks, wires);
+    const ActionElement &last = programming.block("stage60");
+    EXPECT_EQ(std::pair(last.minimumOutputValue(), last.maximumOutputValue()), std::pair(-3, 7));
+}
+
 TEST(BlockFamilies, AConstantNeedsNoInput)
 {
     const auto programming = wired("IntegerConstant", "'OnValue':5,'OffValue':5", "");
