@@ -68,23 +68,28 @@ void VXSplitView::autosaveDividerPositions() const
     UserDefaults::setValue(defaultsKey_, positions);
 }
 
-QList<int> VXSplitView::dividerPositions() const
+/// The last one's is the length of the view.
+QList<int> VXSplitView::endsOfPanes() const
 {
     if (!waitingPositions_.isEmpty())
         return waitingPositions_;
-    const QList<int> lengths = sizes();
-    QList<int> positions;
-    for (int i = 0, start = 0; i < count() - 1; start = positions[i++] + handleWidth())
-        positions << start + lengths[i];
-    return positions;
+    QList<int> ends;
+    for (int start = 0; const int length : sizes()) {
+        ends << start + length;
+        start = ends.last() + handleWidth();
+    }
+    return ends;
 }
+
+QList<int> VXSplitView::dividerPositions() const { return endsOfPanes().mid(0, count() - 1); }
 
 void VXSplitView::setDividerPositions(const QList<int> &positions)
 {
     waitingPositions_ = isVisible() ? QList<int>() : positions;
     if (!isVisible())
         return;
-    const int end = orientation() == Qt::Horizontal ? width() : height();
+    const int length = orientation() == Qt::Horizontal ? width() : height();
+    const int end = positions.size() == count() ? std::clamp(positions.last(), 0, QWIDGETSIZE_MAX) : length;
     QList<int> lengths;
     for (int i = 0, start = 0; i < count(); ++i) {
         const int panesLeft = count() - i, room = std::max(end - start - (panesLeft - 1) * handleWidth(), 0);
@@ -105,8 +110,8 @@ void VXSplitView::showEvent(QShowEvent *event)
 QString VXSplitView::stateAsString() const
 {
     QStringList numbers;
-    for (const int position : dividerPositions())
-        numbers << QString::number(position);
+    for (const int end : endsOfPanes())
+        numbers << QString::number(end);
     return numbers.join(' ');
 }
 

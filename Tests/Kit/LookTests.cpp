@@ -136,7 +136,7 @@ TEST(SplitView, PlacesGoIntoATextAndComeBackWithinTheirLimits)
 {
     ThreePanes view;
     for (const auto &[given, taken] :
-         {std::pair{"120 340", "120 340"}, {"100", "100 356"}, {"none 7", "200 406"}}) {
+         {std::pair{"120 340", "120 340 612"}, {"100", "100 356 612"}, {"none 7", "200 406 612"}}) {
         view.setStateWithString(given);
         EXPECT_EQ(view.stateAsString(), taken);
     }
@@ -156,7 +156,7 @@ TEST(SplitView, ADraggedDividerIsThereAgainAtTheNextStart)
         QTest::mouseRelease(view.handle(1), Qt::LeftButton, {}, {3, 50});
     }
     UserDefaults::start("test", {});
-    EXPECT_EQ(ThreePanes("Three").stateAsString(), "160 400");
+    EXPECT_EQ(ThreePanes("Three").stateAsString(), "160 400 612");
 
     UserDefaults::setValue("VXSplitView Divider Positions Three", QVariantList{70});
     EXPECT_EQ(ThreePanes("Three").stateAsString(), ThreePanes().stateAsString());

@@ -427,7 +427,10 @@ TEST(EditorStart, TheFirstWindowsTakeTheirPlacesFromEarlierVersions)
     testMachine().settle();
     EXPECT_EQ(shownWindow<InfoController>()->size(), earlier.size());
     EXPECT_EQ(shownWindow<PaletteWindowController>()->size(), earlier.size());
-    EXPECT_EQ(shownWindow<PaletteWindowController>()->stateToRestore()["SourceSplitViewState"], "150 400");
+    EXPECT_TRUE(shownWindow<PaletteWindowController>()
+                    ->stateToRestore()["SourceSplitViewState"]
+                    .toString()
+                    .startsWith("150 400 "));
 }
 
 TEST(EditorStart, AHelperThatNeverAnswersHoldsItUpForTenSecondsBehindTheSplash)

@@ -417,6 +417,30 @@ TEST(Palettes, TellOfDevicesThatCannotBeOpenedThoughTheyListThemNot)
     EXPECT_FALSE(button.isVisible());
 }
 
+/// The button comes when the window is open, and takes its room from the lists.
+TEST(Palettes, KeepTheirDividersThoughEachStartFindsADeviceThatCannotBeOpened)
+{
+    SimulatedHID keypad(testMachine(), HIDModels::keypad());
+    keypad.openResult = resultExclusiveAccess;
+    QSet<QString> places;
+    for (int start = 0; start < 3; ++start) {
+        {
+            const EditorDelegate editor;
+            testMachine().settle();
+            Sources::attach(keypad);
+            QApplication::processEvents();
+            const QWidget &button =
+                named<QPushButton>(*EditorController::sharedController(), "Devices Unavailable…");
+            EXPECT_TRUE(button.isVisible());
+            const auto &palette = *static_cast<ToolWindow *>(button.window());
+            places << palette.stateToRestore()["SourceSplitViewState"].toString();
+        }
+        keypad.detach();
+        testMachine().settle();
+    }
+    EXPECT_EQ(places.size(), 1);
+}
+
 TEST(Palettes, OfferTheControlsAndTheConfigurationOfAVirtualMouse)
 {
     const EditorDelegate editor;
