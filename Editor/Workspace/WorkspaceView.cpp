@@ -226,7 +226,7 @@ void WorkspaceView::showTopic(const CategoryController::Topic &topic, bool allow
     paneParent_->layout()->activate();
     refreshPane();
     if (hadFocus && pane_->focusProxy())
-        pane_->setFocus();
+        pane_->setFocus(Qt::TabFocusReason); // so that what is typed replaces a name
     post(topic ? EditorControllerTopicAreaFilled : EditorControllerTopicAreaCleared);
 }
 

@@ -525,6 +525,18 @@ TEST_F(WorkspaceWindow, AVirtualDevicesTileHasItsOwnMenu)
     EXPECT_EQ(shape(), start);
 }
 
+TEST_F(WorkspaceWindow, WhatIsTypedReplacesTheNameOfANewVirtualDevice)
+{
+    click(row("p"));
+    view.currentPane().setFocus();
+    Commands::perform(Command::NewVirtualJoystick, QApplication::focusWidget());
+    settle();
+    auto *name = dynamic_cast<QLineEdit *>(QApplication::focusWidget());
+    ASSERT_TRUE(name);
+    QTest::keyClicks(name, "Wheel");
+    EXPECT_EQ(name->text(), "Wheel");
+}
+
 TEST_F(WorkspaceWindow, AConfigurationWithoutATitleFollowsItsDevicesNameAlsoAfterAnUndo)
 {
     useOwnChoiceOfDevices();
