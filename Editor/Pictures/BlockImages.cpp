@@ -97,9 +97,13 @@ void drawIcon(QPainter &painter, const ElementImageBuilder &face, const QString 
     const qreal sharpness = std::max(scale, 1.0);
     const QPixmap own = EditorResources::iconOfEntry(nameOfOwn).pixmap(QSize(16, 16), sharpness);
     const QImage icon = picture(box.size(), scale, [&](QPainter &iconPainter) {
-        const QPixmap drawing =
-            own.isNull() ? Look::tintedIcon(face.backgroundIcon, QColor(0x232629), 20, sharpness) : own;
-        iconPainter.drawPixmap(own.isNull() ? box : box - QMarginsF(2, 2, 2, 2), drawing, drawing.rect());
+        if (own.isNull()) {
+            const QPixmap drawing = Look::tintedIcon(face.backgroundIcon, QColor(0x232629), 20, sharpness);
+            return iconPainter.drawPixmap(box, drawing, drawing.rect());
+        }
+        QRectF frame(QPointF(), QSizeF(own.size()).scaled(16, 16, Qt::KeepAspectRatio));
+        frame.moveCenter(box.center());
+        iconPainter.drawPixmap(frame, own, own.rect());
     });
     const QImage glow = shadowOf(icon, Qt::white, 2);
     for (const QImage *layer : {&glow, &glow, &icon})

@@ -285,7 +285,7 @@ TEST_F(PageOnScreen, AnApplicationBlockShowsTheIconOfItsOnlyApplication)
     const QString folder = Folders::home() + "/applications";
     ASSERT_TRUE(QDir().mkpath(folder));
     qputenv("XDG_DATA_HOME", Folders::home().toUtf8());
-    QImage icon(16, 16, QImage::Format_RGB32);
+    QImage icon(32, 16, QImage::Format_RGB32); // which keeps its shape
     icon.fill(Qt::red);
     ASSERT_TRUE(icon.save(folder + "/red.png"));
     QFile entry(folder + "/red.desktop");
@@ -304,7 +304,8 @@ TEST_F(PageOnScreen, AnApplicationBlockShowsTheIconOfItsOnlyApplication)
         const auto draw = [&] { return imageOfChildren(programming.page().elements(), 1, {}); };
         draw();
         testMachine().settle(); // nobody waits for the file
-        return draw().pixelColor(25, 14) == Qt::red;
+        const QImage drawn = draw();
+        return drawn.pixelColor(25, 14) == Qt::red && drawn.pixelColor(25, 8) != Qt::red;
     };
     EXPECT_TRUE(showsIcon({entry.fileName()}));
     EXPECT_TRUE(showsIcon({"/opt/red"}));
