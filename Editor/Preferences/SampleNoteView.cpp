@@ -45,7 +45,6 @@ SampleNoteView::SampleNoteView(PropertiesController &controller, const Forms::Co
     : ControlView(controller, control)
 {
     setAccessibleName(localized("Sample Note"));
-    setMinimumHeight(220);
 }
 
 void SampleNoteView::showEvent(QShowEvent *)

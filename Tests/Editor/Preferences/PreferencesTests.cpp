@@ -180,6 +180,23 @@ TEST_F(Preferences, OnlyColorsThatWereChosenInThisAppearanceAreWritten)
     EXPECT_EQ(UserDefaults::value("ElementNote_DefaultTextColorData"), foreign);
 }
 
+/// The window comes back with the size that it had before.
+TEST_F(Preferences, TheSampleNoteGivesWayToTheTextBelowItWhenTheFontIsLarger)
+{
+    turnTo(4);
+    const QSize before = window->size();
+    QFont font = QApplication::font();
+    font.setPointSizeF(font.pointSizeF() * 1.2);
+    QApplication::setFont(font);
+    settle();
+    window->resize(before);
+    settle();
+    const QWidget &sample = named(*window, "Sample Note");
+    const QLabel &remark = *sample.parentWidget()->findChildren<QLabel *>().last();
+    EXPECT_TRUE(remark.text().startsWith("New notes"));
+    EXPECT_GE(remark.mapTo(window, QPoint()).y() - sample.mapTo(window, QPoint(0, sample.height())).y(), 6);
+}
+
 TEST_F(Preferences, TheUpdatePageNeedsAFeedAndAFailedWriteIsTold)
 {
     EXPECT_TRUE(window->form().tabs()->isTabVisible(1));
