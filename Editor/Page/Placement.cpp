@@ -52,9 +52,17 @@ QPointF Placement::forNewNote(const ElementNote &note)
     const auto page = block ? block->page() : nullptr;
     if (!page)
         return note.originInWorkspace();
-    // Most of it is still to be typed, so it gets the width of a block. Of a long text the beginning must do.
-    const QSizeF size =
-        NoteBox(note).noteBounds().size().expandedTo({BlockImages::width, 0}).boundedTo({600, 400});
+    // Most of it is still to be typed, so it gets the width of a block, and three lines. Of a long text the
+    // beginning must do.
+    ElementNote threeLines(block);
+    threeLines.setProperties(
+        {{"AttributedText",
+          QVariant::fromValue(AttributedText("1\n2\n3", note.attributedText().runs().value(0).style))}});
+    const QSizeF size = NoteBox(note)
+                            .noteBounds()
+                            .size()
+                            .expandedTo({BlockImages::width, NoteBox(threeLines).noteBounds().height()})
+                            .boundedTo({600, 400});
     const QPointF toMiddle(0, size.height() / 2);
     PageDragMap map({toMiddle, page->size().boundedTo({1e6, 1e6}) + size});
     for (const auto &each : page->elements()) {

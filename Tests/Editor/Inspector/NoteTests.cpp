@@ -87,6 +87,11 @@ TEST_F(Notes, ANewNoteIsHiddenByNoBlockAndComesAndGoesInOneStep)
     EXPECT_TRUE(a.note()->isEmpty());
     EXPECT_EQ(a.note()->locationInWorkspace(), a.note()->originInWorkspace());
 
+    // One line would have room.
+    b.setProperty(stringFromPoint({200, 10 + a.elementBounds(true).height()}), "Location");
+    type("one\rtwo\rthree");
+    EXPECT_FALSE(noteBoundsOf(a).intersects(b.elementBounds(true)));
+
     select({"b"});
     type("beside");
     EXPECT_EQ(b.note()->locationInWorkspace(), b.note()->originInWorkspace());
