@@ -117,6 +117,25 @@ AttributedText restyled(const AttributedText &text, qsizetype from, qsizetype to
     return result;
 }
 
+/// What is typed over notes that differ looks as they all do, and so as the user has just had them look.
+TextStyle commonStyleOf(const std::vector<std::shared_ptr<ElementNote>> &notes)
+{
+    std::vector<TextStyle> styles;
+    for (const auto &note : notes)
+        if (!note->isEmpty())
+            styles.push_back(note->attributedText().runs().last().style);
+    TextStyle common = ElementNote::attributesForNewNote();
+    const auto take = [&](auto member) {
+        const auto differs = [&](const TextStyle &each) { return each.*member != styles.front().*member; };
+        if (!styles.empty() && std::ranges::none_of(styles, differs))
+            common.*member = styles.front().*member;
+    };
+    const auto takeAll = [&](auto... members) { (take(members), ...); };
+    takeAll(&TextStyle::fontName, &TextStyle::fontSize, &TextStyle::bold, &TextStyle::italic,
+            &TextStyle::underlined, &TextStyle::struckOut, &TextStyle::color, &TextStyle::alignment);
+    return common;
+}
+
 /// A first text may take the note to another place, with a line to its block. All of them name the place, so
 /// that undo brings it back, whichever of the texts took it there.
 QVariantMap changesForText(const ElementNote &note, const AttributedText &text)
@@ -294,7 +313,7 @@ void NoteView::updateText()
         }
         cursor.setCharFormat(characters);
     };
-    start(ElementNote::attributesForNewNote());
+    start(areAlike ? ElementNote::attributesForNewNote() : commonStyleOf(notes_));
     for (const auto &[characters, style] : text.runs()) {
         for (int line = 0; const QString &part : characters.split('\n')) {
             if (line++)

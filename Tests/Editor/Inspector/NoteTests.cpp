@@ -200,6 +200,21 @@ TEST_F(Notes, AColourGoesToTheSelectedTextAndAFontToAllOfNotesThatDiffer)
     EXPECT_EQ(runs("b"), (Runs{{"c", {}}}));
 }
 
+TEST_F(Notes, WhatIsTypedOverNotesThatDifferLooksAsWasJustChosenForThem)
+{
+    type("one");
+    select({"b"});
+    type("two");
+    select({"a", "b"});
+    auto &colors = dialogOf<QColorDialog>("Color…");
+    colors.setCurrentColor(Qt::red);
+    colors.accept();
+    perform(Command::AlignLeft);
+    type("x");
+    for (const char *block : {"a", "b"})
+        EXPECT_EQ(runs(block), (Runs{{"x", {.color = 0xFF0000, .alignment = Left}}}));
+}
+
 TEST_F(Notes, AFontChangesTheSelectedTextWhicheverWayItWasSelected)
 {
     type("plain strong");
