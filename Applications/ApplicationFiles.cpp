@@ -64,8 +64,11 @@ ApplicationFile applicationFile(const QString &path)
     if (const auto entry = hasSuffix(path, "desktop")
                                ? Platform::readDesktopEntry(path, Platform::Unlisted::Too)
                                : std::nullopt) {
+        file.name = entry->localizedName;
         file.programs = Platform::runningNames(*entry);
         file.needsOptions = entry->needsOptions;
+    } else {
+        file.name = QFileInfo(file.URL).completeBaseName();
     }
     return file;
 }
@@ -155,10 +158,4 @@ std::vector<Platform::DesktopEntry> installedApplications()
             installed.push_back(entry);
         }
     return installed;
-}
-
-bool entryStartsProgram(const QString &path, const QString &executable)
-{
-    const ApplicationFile file = applicationFile(path);
-    return !file.needsOptions && Platform::isNamed(executable, file.programs);
 }

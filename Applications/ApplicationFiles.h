@@ -19,6 +19,7 @@ QString effectiveURLForExecutableURL(const QString &executable);
 struct ApplicationFile {
     QString URL = {};
     ApplicationStyle style = ApplicationStyle::Unknown;
+    QString name = {};         ///< that users know, as far as the file tells it
     QStringList programs = {}; ///< the running names of what a desktop file starts
     bool needsOptions = false; ///< so it is only a part of that program
 };
@@ -33,9 +34,6 @@ bool executableURLMatchesTargetURL(const QString &executable, const QString &tar
 bool isJavaExecutableURL(const QString &path);
 /// A Windows program inside an application that was wrapped around it.
 bool isWineskinExecutableURL(const QString &path);
-/// Whether the first is a desktop file whose command is just that program. It is not where the program is a
-/// runtime, such as python3, which runs the applications of many.
-bool entryStartsProgram(const QString &entry, const QString &executable);
 
 bool isSameFileName(const QString &path, const QString &other);
 /// The innermost folder "Name.app" around the file, or the path itself.

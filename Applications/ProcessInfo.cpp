@@ -9,6 +9,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <map>
 
 using namespace Platform;
 
@@ -38,6 +39,18 @@ constexpr Layer layers[] = {
 const Layer *layerWithNumber(qint64 number)
 {
     return number >= 0 && number < qint64(std::size(layers)) ? &layers[number] : nullptr;
+}
+
+/// Many blocks may name an application on a network share that hangs. Only the first waits for it.
+ApplicationFile applicationFileInTime(const QString &path)
+{
+    static std::map<QString, std::future<ApplicationFile>> readings;
+    const auto [reading, isFirst] = readings.try_emplace(path);
+    if (isFirst)
+        reading->second = readApart([path] { return applicationFile(path); });
+    if (reading->second.wait_for(std::chrono::seconds(isFirst ? 1 : 0)) != std::future_status::ready)
+        return {path};
+    return readings.extract(reading).mapped().get();
 }
 
 /// The application that launched the Java runtime, when that tells programs apart.
@@ -152,7 +165,7 @@ bool ProcessInfo::initWithDictionary(const QVariantMap &dictionary)
         if (!dictionary.contains("Style"))
             style_ = qint64(file_.style);
         if (!dictionary.contains("DisplayName"))
-            displayName_ = applicationNameForURL(URL());
+            displayName_ = file_.name;
     }
     locateRunningApplication();
     return true;
@@ -162,7 +175,7 @@ bool ProcessInfo::readPath(const QVariant &path)
 {
     const QString given = path.toString();
     if (given != placeholderPath)
-        file_ = readInTime([given] { return applicationFile(given); }, {given});
+        file_ = applicationFileInTime(given);
     return true;
 }
 
@@ -203,6 +216,17 @@ QString ProcessInfo::description() const
 bool ProcessInfo::isCopyOfProcessInfo(const ProcessInfo &other) const
 {
     return isEqual(other) && targetLayer_ == other.targetLayer_;
+}
+
+/// Its file may answer late, or never, so the name that it tells is not waited for.
+QString ProcessInfo::displayName() const
+{
+    return displayName_.isEmpty() ? shownApplicationName(URL()) : displayName_;
+}
+
+bool ProcessInfo::startsProgram(const QString &executable) const
+{
+    return !file_.needsOptions && isNamed(executable, file_.programs);
 }
 
 bool ProcessInfo::matchesApplication(const RunningApplication &application) const

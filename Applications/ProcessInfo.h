@@ -48,7 +48,7 @@ public:
 
     /// The path of the application; empty without one.
     const QString &URL() const { return file_.URL; }
-    const QString &displayName() const { return displayName_; }
+    QString displayName() const;
     ApplicationStyle style() const { return ApplicationStyle(style_); }
     qint64 targetLayer() const { return targetLayer_; }
     void setTargetLayer(qint64 layer);
@@ -58,6 +58,9 @@ public:
     const Platform::Application &application() const { return application_; }
 
     bool matchesApplication(const Platform::RunningApplication &application) const;
+    /// Whether it is a desktop file whose command is just that program. It is not where the program is a
+    /// runtime, such as python3, which runs the applications of many.
+    bool startsProgram(const QString &executable) const;
     /// Looks anew where the running instance is, but not for another one.
     void recalculateTargetLayerSatisfied();
 

@@ -69,18 +69,39 @@ QPixmap EditorResources::haloIconForDevice(const HIDDevice *device, qreal scale)
 
 QString EditorResources::iconNameForApplication(const QString &path)
 {
-    if (path.isEmpty() || iconNames_.contains(path))
-        return iconNames_.value(path);
-    iconNames_.insert(path, {});
-    Machine::current().threads().read("Icon", [this, path]() -> Threads::Call {
-        const QString name = applicationIconForURL(path);
-        const bool isThere = !name.startsWith('/') || QFileInfo(name).isFile();
+    if (!path.isEmpty() && !iconNames_.contains(path)) {
+        iconNames_.insert(path, {});
+        if (soughtIcons_.isEmpty())
+            Machine::current().mainLoop().callLater([this] { findIcons(); });
+        soughtIcons_ << path;
+    }
+    return iconNames_.value(path);
+}
+
+/// Desktop files are read apart, since any of them may hang. Programs are all sought in the same list, for
+/// which each thread has to read what is installed.
+void EditorResources::findIcons()
+{
+    QStringList programs;
+    for (const QString &path : std::exchange(soughtIcons_, {}))
+        path.endsWith(".desktop") ? findIcons({path}) : void(programs << path);
+    if (!programs.isEmpty())
+        findIcons(programs);
+}
+
+void EditorResources::findIcons(const QStringList &paths)
+{
+    Machine::current().threads().read("Icons", [this, paths]() -> Threads::Call {
+        QHash<QString, QString> found;
+        for (const QString &path : paths)
+            if (const QString name = applicationIconForURL(path);
+                !name.startsWith('/') || QFileInfo(name).isFile())
+                found[path] = name;
         return [=, this] {
-            iconNames_[path] = isThere ? name : QString();
+            iconNames_.insert(found);
             post(EditorResourcesApplicationIconFound);
         };
     });
-    return {};
 }
 
 QIcon EditorResources::iconOfEntry(const QString &name)

@@ -40,8 +40,12 @@ private:
     QPixmap icon(const HIDDevice *device, qreal scale, const QColor &ink, int size, int margin,
                  const QColor &glow = {}, int weight = 0);
 
+    void findIcons();
+    void findIcons(const QStringList &paths);
+
     QVariantMap deviceList_;
     std::map<std::tuple<QString, qreal, int, int>, QPixmap> icons_;
     QHash<QString, QString> iconNames_; ///< of applications, by their paths
+    QStringList soughtIcons_;           ///< the applications
     Platform::Observations observations_;
 };

@@ -215,14 +215,43 @@ TEST_F(WholeEditor, AlsoWithTheThemeOfXfceAndGnomeTabAndReturnLeadThroughADialog
     }
 }
 
+namespace
+{
+
 /// Whoever opens a file with a lease waits, as for one on a network share that hangs.
+struct HungFile : QFile {
+    explicit HungFile(const QString &name) : QFile(Folders::home() + '/' + name)
+    {
+        std::signal(SIGIO, SIG_IGN); // which asks to give it back
+        EXPECT_TRUE(open(ReadWrite) && ::fcntl(handle(), F_SETLEASE, F_WRLCK) == 0);
+    }
+};
+
+} // namespace
+
+TEST_F(WholeEditor, OpensAndShowsABlockWhileItsApplicationsFileHangs)
+{
+    const HungFile file("far.desktop");
+    storeProgramming("page Keys\nblock far Application Location=\"{100, 40}\" "
+                     "ProcessInfo={\"Mode\":0,\"Processes\":[{\"Path\":\"" +
+                     file.fileName() + "\",\"Layer\":0}]}");
+    ASSERT_NO_FATAL_FAILURE(startEditor());
+    press({XK_Home});
+    AWAIT(outputOfDeviceBlock());
+    click(*outputOfDeviceBlock() - QPoint(0, 15));
+    press({XK_Control_L, XK_i});
+    const QRect inspector = latestOf(2).frame;
+    click({inspector.center().x(), inspector.bottom() - 46}); // Add
+    AWAIT(shown(true).size() == 1);
+    press({XK_Escape});
+    closeMainWindow();
+    EXPECT_TRUE(editor->endsWell());
+}
+
 TEST_F(WholeEditor, EndsWhileItWaitsForAFileToImport)
 {
     storeProgramming("page Keys");
-    QFile file(Folders::home() + "/Stuck.gantx");
-    ASSERT_TRUE(file.open(QFile::ReadWrite));
-    std::signal(SIGIO, SIG_IGN); // which asks to give it back
-    ASSERT_EQ(::fcntl(file.handle(), F_SETLEASE, F_WRLCK), 0);
+    const HungFile file("Stuck.gantx");
     ASSERT_NO_FATAL_FAILURE(startEditor());
     EXPECT_TRUE(Program(editorProgram, {file.fileName()}).endsWell());
     AWAIT(shown().size() == 2);

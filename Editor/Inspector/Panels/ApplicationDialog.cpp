@@ -105,7 +105,10 @@ private:
 
 } // namespace
 
-QIcon applicationIcon(const QString &path) { return applicationIconNamed(applicationIconForURL(path)); }
+QIcon applicationIcon(const QString &path)
+{
+    return applicationIconNamed(EditorResources::sharedResources().iconNameForApplication(path));
+}
 
 QIcon applicationIconNamed(const QString &name)
 {

@@ -2,6 +2,7 @@
 #include "Editor/Inspector/Panels/ApplicationDialog.h"
 #include "Editor/Inspector/Panels/ListView.h"
 #include "Editor/Inspector/Panels/Panels.h"
+#include "Editor/Shared/EditorResources.h"
 #include "Kit/Layout.h"
 #include "Kit/VXPathDropView.h"
 #include "Kit/Widgets.h"
@@ -65,9 +66,8 @@ public:
                 return;
             addAction(heading)->setEnabled(false);
             for (const Requirement &info : sortedByName(requirements)) {
-                QAction *item =
-                    addAction(applicationIcon(info->URL()), QString(info->displayName()).replace('&', "&&"),
-                              parent, [=] { add(info); });
+                QAction *item = addAction(info->displayName().replace('&', "&&"), parent, [=] { add(info); });
+                item->setData(info->URL());
                 item->setToolTip(Widgets::toolTip(info->URL()));
                 item->setEnabled(!isListed(*info));
             }
@@ -81,12 +81,25 @@ public:
             hint_ = addAction(localized("Hold Shift for programs without a window"));
             hint_->setEnabled(false);
         }
+        showIcons();
+        observations_.observe(EditorResourcesApplicationIconFound,
+                              [this](const Notification &) { showIcons(); });
         showHidden(QGuiApplication::queryKeyboardModifiers() & Qt::ShiftModifier);
     }
 
     void open(const QPoint &place) { popup(place_ = place); }
 
 private:
+    void showIcons()
+    {
+        for (QAction *item : actions()) {
+            const QString path = item->data().toString();
+            const QString name = EditorResources::sharedResources().iconNameForApplication(path);
+            if (!name.isEmpty() || (!path.isEmpty() && item->icon().isNull()))
+                item->setIcon(applicationIconNamed(name));
+        }
+    }
+
     void showHidden(bool shows)
     {
         const bool wasVisible = isVisible();
@@ -110,6 +123,7 @@ private:
     QPoint place_;
     QList<QAction *> hidden_;
     QAction *hint_ = nullptr;
+    Observations observations_;
 };
 
 /// The applications that all the inspected groups, or Application blocks, ask for.
@@ -143,6 +157,8 @@ public:
         addRemoveButton([this](const QVariantList &keys) { remove(keys); },
                         localized("Remove the curently selected applications"));
         layout_->addWidget(remark_);
+        for (const NotificationName &name : {ApplicationNameFound, EditorResourcesApplicationIconFound})
+            observations_.observe(name, [this](const Notification &) { controller_.updateViews(); });
         new VXPathDropView(
             &controller, [this](const QStringList &paths) { addPaths({paths.first()}); },
             [this](const QString &path) { return isEnabled() && isApplicationFile(path) && newFor(path); });
@@ -203,8 +219,7 @@ private:
     bool containsProcessInfo(const ProcessInfo &info) const
     {
         return std::ranges::any_of(requirements_, [&](const Requirement &each) {
-            return each->isEqual(info) || entryStartsProgram(each->URL(), info.URL()) ||
-                   entryStartsProgram(info.URL(), each->URL());
+            return each->isEqual(info) || each->startsProgram(info.URL()) || info.startsProgram(each->URL());
         });
     }
 
@@ -260,6 +275,7 @@ private:
     QLabel *remark_ =
         Widgets::label(localized("Under Wayland no program is told which application is in front. "
                                  "Only \"Running\" and \"Not Running\" can be relied on."));
+    Observations observations_;
 };
 
 } // namespace

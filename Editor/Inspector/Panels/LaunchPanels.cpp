@@ -123,9 +123,7 @@ private:
         if (path.isEmpty())
             return Look::tintedIcon("ElementIcon/Finder", Look::text(42), side, devicePixelRatio());
         const QIcon icon =
-            path.endsWith(".desktop")
-                ? applicationIconNamed(EditorResources::sharedResources().iconNameForApplication(path))
-                : QFileIconProvider().icon(QFileInfo(path));
+            path.endsWith(".desktop") ? applicationIcon(path) : QFileIconProvider().icon(QFileInfo(path));
         return icon.pixmap({side, side}, devicePixelRatio());
     }
 

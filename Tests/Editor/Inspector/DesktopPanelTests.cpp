@@ -179,6 +179,25 @@ TEST_F(DesktopPanels, AGroupWaitsForTheRunningProgramThatItIsGiven)
     EXPECT_TRUE(group("C")->processInfoController().enabled());
 }
 
+TEST_F(DesktopPanels, TheIconsOfApplicationsComeWhenTheirFilesHaveAnswered)
+{
+    QImage picture(16, 16, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    const QString red = install("Red", "/opt/red\nIcon=" + file("red.png"));
+    ASSERT_TRUE(picture.save(Folders::home() + "/red.png"));
+    applications.launch("/opt/red", {.name = "Red"});
+    const auto isRed = [](const QIcon &icon) {
+        return icon.pixmap(16).toImage().pixelColor(8, 8) == Qt::red;
+    };
+
+    select({make("ApplicationElement", {}, {{"Path", red}, {"Layer", 0}})});
+    const auto &list = *static_cast<CellList *>(control<QTreeWidget>("Applications").parentWidget());
+    EXPECT_TRUE(isRed(list.rows().at(0).cells[0].icon));
+    const QMenu &menu = addMenu();
+    settle();
+    EXPECT_TRUE(isRed(menu.actions().at(1)->icon()));
+}
+
 TEST_F(DesktopPanels, ApplicationsAreDroppedChosenChangedAndRemovedEachInAStep)
 {
     const QString editor = install("Editor", "/opt/editor %f"), browser = install("Browser");
