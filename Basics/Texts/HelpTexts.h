@@ -42,9 +42,11 @@ inline constexpr HelpText helpTexts[] = {
      QT_TRANSLATE_NOOP("Gantrix", "An Application building block is ON while the chosen applications are "
                                   "as it asks: running or not, in the foreground or in the background.")},
     {"AxisCalibElement", "BuildingBlock_AxisCalib",
-     QT_TRANSLATE_NOOP("Gantrix", "An Axis Calibration building block maps one range of numbers onto "
-                                  "another, such as that of a joystick's axis onto that of a virtual "
-                                  "mouse.")},
+     QT_TRANSLATE_NOOP("Gantrix",
+                       "An Axis Calibration building block maps one range of numbers onto "
+                       "another, such as that of a joystick's axis onto that of a virtual "
+                       "mouse.\r\rThe input at which the axis rests can be set as its center, which "
+                       "gives the middle of the output. With a deadband, so do inputs near it.")},
     {"AxisElement", "BuildingBlock_Axis",
      QT_TRANSLATE_NOOP("Gantrix", "An Axis building block gives the position or the movement of a stick, "
                                   "wheel, dial or slider as a number. It can be made to depend on "
@@ -67,7 +69,9 @@ inline constexpr HelpText helpTexts[] = {
                                   "choose.")},
     {"BooleanGroupElement", "BuildingBlock_BooleanGroup",
      QT_TRANSLATE_NOOP("Gantrix", "ON/OFF Group building blocks form a set in which one is ON at a time: "
-                                  "turning one ON turns the others OFF.")},
+                                  "turning one ON turns the others OFF. A building block may belong to "
+                                  "several groups.\r\rWith \"Stay ON While the Input Is ON\", the others "
+                                  "cannot turn it OFF while its own input is ON.")},
     {"BooleanLatchElement", "BuildingBlock_BooleanLatch",
      QT_TRANSLATE_NOOP("Gantrix", "An ON/OFF Latch remembers a value. Its ON input turns the output ON, "
                                   "its OFF input turns it OFF, and RESET returns it to the initial value.")},

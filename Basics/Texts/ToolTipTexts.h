@@ -698,7 +698,7 @@ inline constexpr NumberedText toolTipTexts[] = {
     {478, QT_TRANSLATE_NOOP("Gantrix", "Applications: %@")},
     {479, QT_TRANSLATE_NOOP("Gantrix", "None")},
     {480, QT_TRANSLATE_NOOP("Gantrix", "Add a required application")},
-    {481, QT_TRANSLATE_NOOP("Gantrix", "Remove the curently selected applications")},
+    {481, QT_TRANSLATE_NOOP("Gantrix", "Remove the currently selected applications")},
     // Properties block
     {482, QT_TRANSLATE_NOOP("Gantrix", "%@ Action: None")},
     {483, QT_TRANSLATE_NOOP("Gantrix", "%@ Action: Enable Item")},

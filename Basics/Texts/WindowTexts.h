@@ -607,7 +607,7 @@ inline constexpr std::string_view windowTexts[] = {
                       "The Device Registry page contains information about drivers that are currently active "
                       "in the system.  This identifies which driver is controlling a particular device."),
     QT_TRANSLATE_NOOP("Gantrix",
-                      "The USB Prober page contains details about each USB device that is currenty attached. "
+                      "The USB Prober page contains details about each USB device that is currently attached. "
                       " This identifies features of each device and their controls."),
     QT_TRANSLATE_NOOP(
         "Gantrix",

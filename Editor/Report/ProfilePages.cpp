@@ -247,7 +247,7 @@ std::vector<ProfilePages::Section> ProfilePages::sections()
               {"Device Registry",
                "The Device Registry page contains information about drivers that are currently active in the "
                "system.  This identifies which driver is controlling a particular device."},
-              {"USB Prober", "The USB Prober page contains details about each USB device that is currenty "
+              {"USB Prober", "The USB Prober page contains details about each USB device that is currently "
                              "attached.  This identifies features of each device and their controls."},
               {"Processes", "The Processes page contains a list of the applications that are currently "
                             "running on the system."},

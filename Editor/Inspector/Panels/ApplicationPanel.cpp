@@ -155,7 +155,7 @@ public:
         add_ = list_->addButton(
             localized("Add"), [this] { showMenu(); }, localized("Add a required application"));
         addRemoveButton([this](const QVariantList &keys) { remove(keys); },
-                        localized("Remove the curently selected applications"));
+                        localized("Remove the currently selected applications"));
         layout_->addWidget(remark_);
         for (const NotificationName &name : {ApplicationNameFound, EditorResourcesApplicationIconFound})
             observations_.observe(name, [this](const Notification &) { controller_.updateViews(); });
