@@ -190,7 +190,9 @@ TEST_F(DesktopPanels, TheIconsOfApplicationsComeWhenTheirFilesHaveAnswered)
         return icon.pixmap(16).toImage().pixelColor(8, 8) == Qt::red;
     };
 
-    select({make("ApplicationElement", {}, {{"Path", red}, {"Layer", 0}})});
+    const QVariantList processes{QVariantMap{{"Path", red}, {"Layer", 0}}};
+    select({make("ApplicationElement", {}, {{"ProcessInfo", QVariantMap{{"Processes", processes}}}})});
+    settle(); // the form asks for them only when it is shown
     const auto &list = *static_cast<CellList *>(control<QTreeWidget>("Applications").parentWidget());
     EXPECT_TRUE(isRed(list.rows().at(0).cells[0].icon));
     const QMenu &menu = addMenu();
