@@ -58,6 +58,7 @@ PageView::PageView(QWidget *parent) : QAbstractScrollArea(parent)
     setAccessibleName(localized("Page"));
     setFrameShape(QFrame::NoFrame);
     setAcceptDrops(true);
+    setFocusPolicy(Qt::TabFocus); // its scroll bars would take it, too
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
     horizontalScrollBar()->setSingleStep(20);
     verticalScrollBar()->setSingleStep(20);

@@ -84,6 +84,7 @@ GroupPageOutline::GroupPageOutline(Delegate &delegate) : delegate_(delegate)
     setEditTriggers(NoEditTriggers);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setAcceptDrops(true);
+    setFocusPolicy(Qt::TabFocus); // a press takes it only when it selects something
     setVerticalScrollMode(ScrollPerPixel);
     new DragScroll(*this, *viewport());
     header()->setStretchLastSection(false);
@@ -196,6 +197,12 @@ void GroupPageOutline::scrollToItem(const Item &item)
 void GroupPageOutline::selectForUser(const Items &items)
 {
     setSelectedItems(items);
+    didSelectForUser();
+}
+
+void GroupPageOutline::didSelectForUser()
+{
+    setFocus(Qt::MouseFocusReason);
     delegate_.outlineSelectionDidChange();
 }
 
@@ -214,7 +221,7 @@ void GroupPageOutline::selectionChanged(const QItemSelection &selected, const QI
 {
     QTreeView::selectionChanged(selected, deselected);
     if (!inhibitTableSelectionChange_)
-        delegate_.outlineSelectionDidChange();
+        didSelectForUser();
 }
 
 // Keys and mouse
@@ -223,8 +230,7 @@ void GroupPageOutline::focusInEvent(QFocusEvent *event)
 {
     QTreeView::focusInEvent(event);
     viewport()->update();
-    // The inspectors may be showing blocks. With the mouse it is the click that tells them, not a drag's
-    // start.
+    // The inspectors may be showing blocks. With the mouse it is the selected row that tells them.
     if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
         delegate_.outlineSelectionDidChange();
 }
@@ -261,6 +267,8 @@ void GroupPageOutline::contextMenuEvent(QContextMenuEvent *event)
         place = visualRect(currentIndex()).center();
     else if (const QModelIndex index = indexAt(place); !selectionModel()->isSelected(index))
         selectForUser(index.isValid() ? Items{model_.itemAt(index)} : Items{});
+    else
+        didSelectForUser();
     auto *menu = new QMenu(this);
     delegate_.fillMenu(*menu);
     ItemCommands::popUp(menu, viewport()->mapToGlobal(place));

@@ -82,6 +82,7 @@ private:
     void restoreExpansion(const QModelIndex &parent);
     void setSelectedItems(const Items &items);
     void selectForUser(const Items &items);
+    void didSelectForUser();
     void didCollapse(const QModelIndex &index);
 
     Delegate &delegate_;
