@@ -303,8 +303,6 @@ bool PageView::eventFilter(QObject *watched, QEvent *event)
         if (const auto *field = qobject_cast<QWidget *>(watched);
             isDown && !key->text().isEmpty() && field && field != this && !field->isAncestorOf(this))
             gesture([&] { gestures_.cancelDrag(); });
-        if (isDown && key->key() == Qt::Key_Escape && isMove())
-            gesture([&] { gestures_.cancelDrag(); });
         if (key->key() == Qt::Key_Space && !key->isAutoRepeat())
             setScrollingByDragging(isDown);
     } else if (event->type() == QEvent::WindowDeactivate && watched == window()) {
@@ -407,6 +405,32 @@ void PageView::mouseReleaseEvent(QMouseEvent *event)
 
 // Drags
 
+/// Qt's drag keeps the keys from all filters that are older. This one has to go with it, since it also comes
+/// before the filter that takes out what blocks press.
+class PageView::KeysInDrag : public QObject
+{
+public:
+    explicit KeysInDrag(PageView &view) : QObject(&view), view_(view)
+    {
+        QTimer::singleShot(0, this, [this] { qApp->installEventFilter(this); });
+    }
+
+private:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        const auto isKey = [event](QEvent::Type type, Qt::Key key) {
+            return event->type() == type && static_cast<QKeyEvent *>(event)->key() == key;
+        };
+        if (isKey(QEvent::KeyPress, Qt::Key_Escape) && isMove())
+            view_.gesture([this] { view_.gestures_.cancelDrag(); });
+        else if (isKey(QEvent::KeyRelease, Qt::Key_Space))
+            view_.setScrollingByDragging(false);
+        return false;
+    }
+
+    PageView &view_;
+};
+
 /// Copies are up to whoever takes them. What is moved may come back, so its gesture goes on.
 void PageView::startDrag(Qt::DropAction action)
 {
@@ -422,11 +446,11 @@ void PageView::startDrag(Qt::DropAction action)
     scrollTimer_.invalidate();
     if (isCopy)
         gestures_.cancelDrag();
-    // Qt's drag keeps the keys from all filters that are older.
-    QTimer::singleShot(0, this, [this] { qApp->installEventFilter(this); });
     const QPointer self(this); // the page may be left during the drag
+    const QPointer keys(new KeysInDrag(*this));
     BlockDrag::run(this, duplicationDataFor(blocks, isCopy ? picture : QImage()),
                    isWhole ? dragPicture(QPixmap::fromImage(picture)) : QPixmap(), grip.toPoint(), action);
+    delete keys;
     if (self && gestures_.mode() == PageMouseMode::MoveElements) // nobody has taken them
         gesture([this] { gestures_.mouseUp(); });
 }

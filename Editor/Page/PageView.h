@@ -53,6 +53,8 @@ protected:
     void dropEvent(QDropEvent *event) override;
 
 private:
+    class KeysInDrag;
+
     void showToolTip(const QPoint &place);
     void setNeedsDisplayInRect(const QRectF &workspaceRect) override;
     void connectionChanged(const SingleConnection &connection) override;
