@@ -569,8 +569,10 @@ void PageView::offerCommands()
 
 void PageView::paste(const QMimeData &blocks)
 {
-    if (editor_.doPaste(blocks)) // where the page is full, they have landed beyond what is in sight
-        scrollToBlocks(editor_.selection.blocks());
+    if (!editor_.doPaste(blocks))
+        return;
+    setFocus(); // the outline may have had it, and pastes into the page that is selected there
+    scrollToBlocks(editor_.selection.blocks()); // where the page is full, they have landed out of sight
 }
 
 void PageView::scrollToBlocks(const Blocks &blocks)
