@@ -33,11 +33,11 @@ void KeyboardController::restore(QWidget *mainWindow)
             UserDefaults::setValue(visibleKey, true);
         unroll(single->window());
         single->window().showNormal();
-        single->window().raise();
+        static_cast<KeyboardController &>(single->window()).uncover();
     };
     Commands::offer(mainWindow, {{Command::ShowKeyboardPanel, showWindow}});
     if (UserDefaults::isOn(visibleKey))
-        showWindow();
+        single->window().showNormal();
 }
 
 void KeyboardController::closeEvent(QCloseEvent *) { UserDefaults::setValue(visibleKey, false); }
