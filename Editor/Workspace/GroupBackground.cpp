@@ -6,6 +6,7 @@
 #include "Editor/Shared/EditorResources.h"
 #include "Editor/Shared/Selection.h"
 #include "Editor/Shared/ToolTips.h"
+#include "Editor/Shared/WorkingPlace.h"
 #include "Editor/Transfer/ItemTransfer.h"
 #include "Editor/Workspace/CollectionWSController.h"
 #include "Kit/Look.h"
@@ -89,7 +90,9 @@ private:
         const QRect box(12, 12, 206, 194), caption(box.left(), box.bottom() + 7, box.width(), 24);
         QPainter painter(this);
         painter.setRenderHint(QPainter::Antialiasing);
-        const bool isMarked = hasFocus() || isDown() || isDragTarget;
+        // Commands mean it also while another window has the keyboard.
+        const bool isMeant = WorkingPlace::focusIn(*window()) == this;
+        const bool isMarked = isMeant || isDown() || isDragTarget;
         const QPen frame =
             isMarked ? QPen(palette().highlight(), 2) : QPen(Look::text(underMouse() ? 55 : 25), 1);
         const qreal outset = frame.widthF() / 2;
@@ -163,7 +166,7 @@ void GroupBackground::refresh()
         setTabOrder(std::exchange(previous, tiles_.back()), tiles_.back());
     }
     for (const auto &[item, tile] : before) {
-        if (tile->hasFocus())
+        if (window()->focusWidget() == tile)
             setFocus();
         tile->hide();
         tile->deleteLater();
