@@ -20,6 +20,7 @@
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QPainter>
+#include <QPointer>
 #include <QScrollArea>
 #include <QStackedWidget>
 
@@ -250,6 +251,8 @@ void InfoController::updateSelection(const Elements &elements, const QVariantMap
     };
     if (sorted(elements) == sorted(selectedObjects_))
         return;
+    const QPointer typedIn = WorkingPlace::widget();
+    const bool wasWorkedIn = isAncestorOf(typedIn);
     finishEditing();
     delete std::exchange(propertiesController_, nullptr);
     UndoStep::begin(); // typing starts anew
@@ -275,6 +278,9 @@ void InfoController::updateSelection(const Elements &elements, const QVariantMap
     }
     noteView_->displayElements(elements);
     updateTexts();
+    // A command has led elsewhere, and the next keys are for what it has selected.
+    if (wasWorkedIn && parentWidget() && !(typedIn && typedIn->isEnabled()))
+        WorkingPlace::moveTo(*parentWidget());
 }
 
 void InfoController::updateTexts()

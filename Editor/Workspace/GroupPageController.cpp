@@ -100,6 +100,8 @@ void GroupPageController::didChangeItems(const Items &added)
     // The menu bar makes new items also while another category is shown.
     host_.showProgramming();
     select(added);
+    if (!added.empty()) // keys are for them, not for the page that was left
+        outline_->setFocus();
 }
 
 void GroupPageController::showImported(const Items &items)
