@@ -28,10 +28,14 @@ bool canComeBack() { return !isTiled() && !QApplication::platformName().startsWi
 
 } // namespace
 
-ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, isTiled() ? Qt::Window : Qt::Tool)
+ToolWindow::ToolWindow(QWidget *mainWindow) : QWidget(mainWindow, Qt::Tool)
 {
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_ShowWithoutActivating); // which Qt heeds only when it makes the native window
+    if (isTiled()) {
+        create();
+        windowHandle()->setFlags(Qt::Window); // only there: a tool window shares the main window's shortcuts
+    }
     closeByKeys(*this, {QKeySequence::Close});
     activity_.observe(CorvaneWillResignActiveNotification, [this](const Platform::Notification &) {
         // Shown again, it would cover a dialog of its own, and neither would seem to take a click.
