@@ -76,6 +76,12 @@ void WorkingPlace::moveTo(QWidget &window)
     window.activateWindow();
 }
 
+void WorkingPlace::choose(QWidget &widget)
+{
+    widget.setFocus(Qt::MouseFocusReason);
+    shared().take(widget.window());
+}
+
 QWidget *WorkingPlace::window() const
 {
     const auto shown =

@@ -24,6 +24,8 @@ public:
     static QWidget *focusIn(const QWidget &window);
     /// Shows the window in front, and gives it the keyboard.
     static void moveTo(QWidget &window);
+    /// Gives the focus to something that the user has chosen by the mouse, and the keyboard to its window.
+    static void choose(QWidget &widget);
 
 private:
     WorkingPlace();

@@ -1,6 +1,7 @@
 #include "Editor/Workspace/GroupPageOutline.h"
 
 #include "Editor/Shared/Commands.h"
+#include "Editor/Shared/WorkingPlace.h"
 #include "Editor/Workspace/DragScroll.h"
 #include "Editor/Workspace/ItemCommands.h"
 #include "Kit/Look.h"
@@ -202,7 +203,7 @@ void GroupPageOutline::selectForUser(const Items &items)
 
 void GroupPageOutline::didSelectForUser()
 {
-    setFocus(Qt::MouseFocusReason);
+    WorkingPlace::choose(*this);
     delegate_.outlineSelectionDidChange();
 }
 
