@@ -101,16 +101,30 @@ bool ToolWindow::event(QEvent *event)
 {
     const QEvent::Type type = event->type();
     if ((type == QEvent::Show && !event->spontaneous()) || type == QEvent::ZOrderChange ||
-        (type == QEvent::ActivationChange && QApplication::activeWindow() == this)) {
-        std::erase(fromBackToFront, this);
-        fromBackToFront.push_back(this);
-    }
+        (type == QEvent::ActivationChange && QApplication::activeWindow() == this))
+        didComeToFront();
+    if (type == QEvent::WinIdChange && windowHandle())
+        windowHandle()->installEventFilter(this);
     hasPainted_ = type == QEvent::Paint || (hasPainted_ && type != QEvent::Show);
     // KWin takes a window that comes without the keyboard for one that calls the user, and has its task bar
     // say so. The end of a call of our own ends that. Under Wayland the call itself would arrive.
     if (type == QEvent::Show && !event->spontaneous() && QApplication::platformName() == "xcb")
         windowHandle()->alert(millisecondsOfCall);
     return QWidget::event(event);
+}
+
+/// A click also raises the window that has the keyboard already.
+bool ToolWindow::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == windowHandle() && event->type() == QEvent::MouseButtonPress)
+        didComeToFront();
+    return QWidget::eventFilter(watched, event);
+}
+
+void ToolWindow::didComeToFront()
+{
+    std::erase(fromBackToFront, this);
+    fromBackToFront.push_back(this);
 }
 
 bool ToolWindow::hidesOnDeactivate() const { return CorvanePrefs::sharedPrefs().hideUtilityWindows; }

@@ -31,6 +31,7 @@ public:
 
 protected:
     bool event(QEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
     /// Whether it hides while another application is active.
     virtual bool hidesOnDeactivate() const;
     /// Takes its place beside the main window, by a function of `FirstPlaces`.
@@ -41,6 +42,7 @@ protected:
 
 private:
     friend class ToolWindowList;
+    void didComeToFront();
     void goAway();
     void comeBack();
 
