@@ -13,8 +13,10 @@
 #include <QClipboard>
 #include <QDialog>
 #include <QDir>
+#include <QLineEdit>
 #include <QTest>
 #include <QToolButton>
+#include <QWindow>
 
 #include <gtest/gtest.h>
 
@@ -121,6 +123,38 @@ TEST_F(ToolWindowKeys, WorkInHelpAndProfileTooAndCloseThem)
             QTest::keySequence(QApplication::focusWidget(), key);
             EXPECT_FALSE(shown && shown->isVisible());
         }
+}
+
+/// Sway sets only those side by side with the main window that it doesn't take for tool windows.
+TEST_F(ToolWindowKeys, AreThoseOfTheMenusAlsoUnderSway)
+{
+    qputenv("SWAYSOCK", "there");
+    ASSERT_TRUE(Commands::perform(Command::NewInspector, window));
+    qunsetenv("SWAYSOCK");
+    const auto isInFront = [] {
+        const QWidget *active = QApplication::activeWindow();
+        return dynamic_cast<const InfoController *>(active) && active->windowHandle()->type() == Qt::Window;
+    };
+    ASSERT_TRUE(QTest::qWaitFor(isInFront));
+    const size_t count = RootGroup::defaultRootGroup()->children().size();
+    QTest::keyClick(QApplication::activeWindow(), Qt::Key_N, Qt::ControlModifier);
+    EXPECT_EQ(RootGroup::defaultRootGroup()->children().size(), count + 1);
+}
+
+/// The field goes with the page that it belonged to.
+TEST_F(ToolWindowKeys, AreForTheNewPageThatIsMadeWhileANameIsTyped)
+{
+    auto &inspector = tool<InfoController>();
+    inspector.activateWindow();
+    ASSERT_TRUE(becomesActive(inspector));
+    auto &name = named<QLineEdit>(inspector, "Name");
+    name.setFocus();
+    const size_t count = RootGroup::defaultRootGroup()->children().size();
+    QTest::keyClick(&name, Qt::Key_N, Qt::ControlModifier);
+    EXPECT_EQ(RootGroup::defaultRootGroup()->children().size(), count + 1);
+    ASSERT_TRUE(becomesActive(*window));
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete);
+    EXPECT_EQ(RootGroup::defaultRootGroup()->children().size(), count);
 }
 
 TEST_F(ToolWindowKeys, TheToolButtonsWorkWhereverTheKeyboardIs)

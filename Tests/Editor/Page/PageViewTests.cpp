@@ -115,6 +115,21 @@ TEST_F(PageOnScreen, AKeyForAnotherFieldEndsADrag)
     EXPECT_FALSE(undoManager->canUndo());
 }
 
+/// As the editor does with keys that blocks press.
+TEST_F(PageOnScreen, AfterADragTheSpaceBarIsAsDeafAsBeforeToKeysThatAreTakenOut)
+{
+    struct Taker : QObject {
+        bool eventFilter(QObject *, QEvent *event) override { return event->type() == QEvent::KeyPress; }
+    } taker;
+    qApp->installEventFilter(&taker);
+    const QPointF place = bodyOf("fed");
+    QTest::mousePress(view.viewport(), Qt::LeftButton, Qt::MetaModifier, place.toPoint());
+    move(place + QPointF(20, 20));
+    QApplication::processEvents();
+    QTest::keyPress(&view, Qt::Key_Space);
+    EXPECT_EQ(view.viewport()->cursor().shape(), Qt::ArrowCursor);
+}
+
 TEST_F(PageOnScreen, LeavesNoTraces)
 {
     const std::vector<std::pair<const char *, std::function<void()>>> steps{

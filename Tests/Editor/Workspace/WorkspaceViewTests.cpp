@@ -267,6 +267,83 @@ TEST_F(WorkspaceWindow, ACheckBoxSwitchesItsRowOrAllSelectedOnes)
     EXPECT_EQ(shape(), "-A[a1,a2,a3,B[b1]],-C[c1],-p");
 }
 
+/// The inspectors go on showing what was selected, and that is what Delete must mean.
+TEST_F(WorkspaceWindow, APressThatSelectsNothingLeavesTheKeysWhereTheyWere)
+{
+    const auto page = as<ElementPage>(item("p"));
+    for (const QPointF &place : {QPointF(20, 20), QPointF(20, 3000)}) { // out of sight, for the scroll bar
+        const auto delay = ActionElement::actionElementWithDictionary({{"Type", "Delay"}});
+        page->ElementCollection::addChild(delay);
+        delay->moveToWorkspaceLocation(place);
+    }
+    click(row("p"));
+    const auto shown = [&]() -> PageView & { return named<PageView>(view.currentPane(), "Page"); };
+    const auto scrollBar = [&] {
+        const QScrollBar &bar = *shown().verticalScrollBar();
+        return bar.mapTo(&view, bar.rect().center());
+    };
+    const struct {
+        const char *name;
+        std::function<QPoint()> place;
+        Qt::MouseButton button = Qt::LeftButton;
+    } presses[] = {
+        {"the page's scroll bar", scrollBar},
+        {"its middle button", [&] { return shown().mapTo(&view, QPoint(300, 300)); }, Qt::MiddleButton},
+        {"a check box", [&] { return row("C", OutlineModel::Enabled); }},
+        {"an arrow", [&] { return QPoint(outline.rectOf(*item("A")).left() - 8, row("A").y()); }},
+        {"a row that may be dragged", [&] { return row("C"); }}, // last, since the release selects it
+    };
+    const auto expectUnchanged = [&](const QWidget &focus, const Items &selection) {
+        for (const auto &[name, place, button] : presses) {
+            SCOPED_TRACE(name);
+            const QPoint point = place();
+            QTest::mousePress(view.windowHandle(), button, {}, point);
+            settle();
+            EXPECT_EQ(view.focusWidget(), &focus);
+            EXPECT_TRUE(Selection::current() == selection);
+            QTest::mouseRelease(view.windowHandle(), button, {}, point);
+        }
+        click(row("p"));
+        EXPECT_EQ(view.focusWidget(), &outline);
+    };
+    shown().setFocus();
+    shown().editor().selection.select({page->elements().front()});
+    expectUnchanged(shown(), {page->elements().front()});
+    expectUnchanged(outline, {page});
+}
+
+TEST_F(WorkspaceWindow, KeysAreForWhatACommandHasMade)
+{
+    drop(*block, row("p"));
+    const auto page = [&]() -> QWidget & { return named(view.currentPane(), "Page"); };
+    EXPECT_EQ(view.focusWidget(), &page());
+    Commands::perform(Command::Copy, &page());
+    Commands::perform(Command::NewPage, &page());
+    settle();
+    EXPECT_EQ(selected(), "New Page 1");
+    EXPECT_EQ(view.focusWidget(), &outline);
+    Commands::perform(Command::Paste, &outline);
+    EXPECT_EQ(blocksOn("New Page 1"), 1u);
+    EXPECT_EQ(view.focusWidget(), &page());
+}
+
+TEST_F(WorkspaceWindow, TheTileThatCommandsMeanIsMarkedWhicheverWindowHasTheKeyboard)
+{
+    QWidget &shown = named(view.currentPane(), "a2");
+    const auto isMarked = [&] {
+        const QPoint frame(11, 100);
+        return shown.grab().toImage().pixelColor(frame) == shown.palette().color(QPalette::Highlight);
+    };
+    EXPECT_FALSE(isMarked());
+    menuAt(tile("a2"));
+    EXPECT_TRUE(isMarked());
+    QWidget other;
+    other.show();
+    other.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+    EXPECT_TRUE(isMarked());
+}
+
 TEST_F(WorkspaceWindow, RowsAndTilesHaveTheSameMenu)
 {
     const QString creating =
