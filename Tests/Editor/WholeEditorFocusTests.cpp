@@ -379,6 +379,28 @@ TEST_F(WholeEditorFocus, AnotherPaletteLeavesTheKeyboardWhereItIs)
     EXPECT_TRUE(hasKeyboard(inspector));
 }
 
+TEST_F(WholeEditorFocus, TheKeystrokesPaletteComesAboveTheInspectorAndLeavesItTheKeyboard)
+{
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    press({XK_Control_L, XK_i});
+    const Shown inspector = latestOf(2);
+    AWAIT(hasKeyboard(inspector));
+    press({XK_Control_L, XK_k});
+    latestOf(3);
+    QThread::msleep(500); // until it has its place
+    const QRect palette = shown().back().frame;
+    moveWindow(inspector, palette.topLeft() - QPoint(0, 150));
+    const auto frame = [this] { return shown()[1].frame; };
+    AWAIT(frame().intersects(palette));
+    click(frame().topLeft() + QPoint(100, 65)); // on nothing, which only raises it
+    QThread::msleep(500);                       // until all of it is drawn
+    const QImage covered = picture(palette);
+    press({XK_Control_L, XK_k});
+    AWAIT(picture(palette) != covered);
+    QThread::msleep(500); // for a keyboard that moves late
+    EXPECT_TRUE(hasKeyboard(inspector));
+}
+
 /// The window under the pointer has the keyboard, without a click.
 struct WholeEditorUnderThePointer : WholeEditorFocus {
     void SetUp() override
