@@ -2,6 +2,7 @@
 
 #include "Editor/Page/PageView.h"
 #include "Editor/Shared/EditorNotifications.h"
+#include "Editor/Shared/WorkingPlace.h"
 #include "Editor/Workspace/CollectionWSController.h"
 #include "Editor/Workspace/ControllersController.h"
 #include "Editor/Workspace/GroupPageController.h"
@@ -161,6 +162,7 @@ QWidget *WorkspaceView::makeCategoryPanel()
 {
     categoryPopUp_ = new QComboBox;
     categoryPopUp_->setAccessibleName(localized("Category"));
+    categoryPopUp_->setFocusPolicy(Qt::TabFocus);
     connect(categoryPopUp_, &QComboBox::activated, this, &WorkspaceView::loadController);
 
     auto *actionButton = new ActionButton;
@@ -203,7 +205,7 @@ void WorkspaceView::showTopic(const CategoryController::Topic &topic, bool allow
     if (pane_ && pane_->topic() == topic && !allowRepeats)
         return;
     CollectionWSController *old = pane_;
-    const bool hadFocus = old && old->isAncestorOf(window()->focusWidget());
+    const bool hadFocus = old && old->isAncestorOf(WorkingPlace::focusIn(*window()));
     if (old)
         old->willBeReleased();
     pane_ = CollectionWSController::controllerFor(topic);
