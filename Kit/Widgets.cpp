@@ -68,6 +68,11 @@ QWidget *dialogButtons(QDialog &dialog, const QString &accept, const QString &re
                          button(reject, [&dialog] { dialog.reject(); }));
 }
 
+bool takesText(const QWidget &widget)
+{
+    return widget.property("readOnly") == false || widget.property("editable") == true;
+}
+
 QLabel *label(const QString &text)
 {
     auto *made = new QLabel;

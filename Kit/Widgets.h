@@ -40,6 +40,9 @@ QLabel *heading(const QString &text = {});
 /// The same for tool tips, of which a long text would take minutes to lay out.
 QString toolTip(const QString &text);
 
+/// Whether a caret blinks there while it has the focus.
+bool takesText(const QWidget &widget);
+
 /// The wheel scrolls the form; it must not change what happens to pass under the pointer.
 template <class Widget>
 class WithoutWheel : public Widget

@@ -9,6 +9,7 @@
 #include "Editor/Shared/Alerts.h"
 #include "Editor/Shared/Commands.h"
 #include "Editor/Shared/FirstPlaces.h"
+#include "Editor/Shared/WorkingPlace.h"
 #include "Editor/Workspace/CollectionWSController.h"
 #include "Editor/Workspace/WorkspaceView.h"
 #include "Engine/DriverState.h"
@@ -227,7 +228,7 @@ void EditorController::doOpenWindow()
     setWindowState(windowState() & ~Qt::WindowMinimized);
     show();
     raise();
-    activateWindow();
+    WorkingPlace::comeBack(*this);
 }
 
 void EditorController::storeWindowState() const

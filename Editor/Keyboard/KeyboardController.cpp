@@ -11,7 +11,7 @@ using namespace Platform;
 
 static constexpr auto visibleKey = "KeystrokesPaletteWindowVisible";
 
-KeyboardController::KeyboardController(QWidget *mainWindow) : ToolWindow(mainWindow)
+KeyboardController::KeyboardController(QWidget *mainWindow) : PaletteWindow(mainWindow)
 {
     setWindowTitle(localized("Keystrokes Palette"));
     auto *keys = new KeySourceView;

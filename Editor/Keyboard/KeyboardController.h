@@ -3,7 +3,7 @@
 #include "Editor/Shared/ToolWindows.h"
 
 /// The keystrokes palette.
-class KeyboardController : public ToolWindow
+class KeyboardController : public PaletteWindow
 {
 public:
     explicit KeyboardController(QWidget *mainWindow);

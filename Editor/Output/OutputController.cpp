@@ -9,6 +9,7 @@
 #include "Kit/Deferred.h"
 #include "Kit/Layout.h"
 #include "Kit/TextArea.h"
+#include "Kit/Widgets.h"
 #include "Kit/WindowAdditions.h"
 #include "Platform/Linux/LinuxKeyCodes.h"
 #include "Platform/Machine.h"
@@ -165,8 +166,7 @@ bool OutputController::hasKeyboard() const
 bool OutputController::isUserTyping() const
 {
     const QWidget *focus = QApplication::focusWidget();
-    return focus && !hasKeyboard() &&
-           (focus->property("readOnly") == false || focus->property("editable") == true);
+    return focus && !hasKeyboard() && Widgets::takesText(*focus);
 }
 
 OutputWindow &OutputController::revealedWindow()

@@ -8,6 +8,7 @@
 #include "Editor/Shared/EditorNotifications.h"
 #include "Editor/Shared/EditorResources.h"
 #include "Editor/Shared/ToolTips.h"
+#include "Editor/Shared/WorkingPlace.h"
 #include "Editor/Transfer/BlockDrag.h"
 #include "Kit/Drawing.h"
 #include "Kit/Look.h"
@@ -344,7 +345,7 @@ void PageView::mousePressEvent(QMouseEvent *event)
 {
     if (event->button() != Qt::LeftButton)
         return;
-    setFocus(Qt::MouseFocusReason);
+    WorkingPlace::choose(*this);
     const QPoint point = event->pos() + origin();
     originAtPress_ = origin();
     if (isScrollingByDragging_)
@@ -499,7 +500,7 @@ void PageView::dropEvent(QDropEvent *event)
     if (!drop_)
         return event->ignore();
     drop_->movePointerTo(event->position().toPoint() + origin(), !(event->modifiers() & Qt::ControlModifier));
-    setFocus(Qt::MouseFocusReason);
+    WorkingPlace::choose(*this);
     event->setDropAction(Qt::CopyAction);
     event->setAccepted(drop_->perform());
     drop_.reset();
@@ -514,7 +515,7 @@ bool PageView::doAcceptActionElementDrag(const QMimeData &dragged, const std::op
         drop.moveToDefaultLocation();
     if (!drop.perform())
         return false;
-    setFocus(Qt::MouseFocusReason);
+    WorkingPlace::choose(*this);
     return true;
 }
 
@@ -611,7 +612,7 @@ void PageView::contextMenuEvent(QContextMenuEvent *event)
 {
     if (!editor_.page() || gestures_.mode() != PageMouseMode::None)
         return;
-    setFocus(Qt::MouseFocusReason);
+    WorkingPlace::choose(*this);
     QPointF point = event->pos() + origin();
     if (event->reason() == QContextMenuEvent::Mouse)
         editor_.selectForMenuAt(point);

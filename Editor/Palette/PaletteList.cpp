@@ -9,7 +9,6 @@
 #include <QMimeData>
 #include <QMouseEvent>
 #include <QPainter>
-#include <QPointer>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
 
@@ -57,6 +56,7 @@ PaletteItemView *draggable(QListWidgetItem *row)
 PaletteList::PaletteList(const QString &name, int divisionHeight) : divisionHeight_(divisionHeight)
 {
     setAccessibleName(name);
+    setFocusPolicy(Qt::TabFocus);
     setItemDelegate(new RowDelegate(*this));
     setFrameShape(NoFrame);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
@@ -105,18 +105,6 @@ void PaletteList::mouseMoveEvent(QMouseEvent *event)
     PaletteItemView *view = draggable(item(std::exchange(pressed_, {}).row()));
     if (!view)
         return;
-    // The row may go with its device while the drag runs.
-    const QPointer self = this;
     BlockDrag::run(this, view->item().dragData().release(), dragPicture(view->picture()),
                    view->gripAt(placeInRow_));
-    if (self)
-        returnKeyboardToMainWindow(*this);
-}
-
-void PaletteList::mouseReleaseEvent(QMouseEvent *) { returnKeyboardToMainWindow(*this); }
-
-void returnKeyboardToMainWindow(const QWidget &partOfPalette)
-{
-    if (QWidget *mainWindow = partOfPalette.window()->parentWidget())
-        mainWindow->activateWindow();
 }

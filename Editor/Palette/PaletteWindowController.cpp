@@ -3,7 +3,6 @@
 #include "Basics/Localizers.h"
 #include "Basics/StartupStep.h"
 #include "Editor/Palette/DeviceProblemsButton.h"
-#include "Editor/Palette/PaletteList.h"
 #include "Editor/Palette/PaletteLiveController.h"
 #include "Editor/Shared/Commands.h"
 #include "Editor/Shared/FirstPlaces.h"
@@ -11,8 +10,6 @@
 #include "Platform/PropertyLists/Values.h"
 
 #include <QComboBox>
-#include <QCoreApplication>
-#include <QKeyEvent>
 #include <QStackedLayout>
 
 using namespace Platform;
@@ -74,7 +71,7 @@ std::unique_ptr<ToolWindowList> PaletteWindowController::restoreAll(QWidget *mai
 }
 
 PaletteWindowController::PaletteWindowController(QWidget *mainWindow)
-    : ToolWindow(mainWindow),
+    : PaletteWindow(mainWindow),
       popUp_(new QComboBox),
       panels_(new QStackedLayout),
       sources_(new PaletteSourceController),
@@ -87,18 +84,13 @@ PaletteWindowController::PaletteWindowController(QWidget *mainWindow)
     popUp_->setFocusPolicy(Qt::TabFocus);
     for (const auto &content : contents)
         popUp_->addItem(localized(content.title), content.tag);
-    connect(popUp_, &QComboBox::activated, this, [this] {
-        showContent(popUp_->currentData().toInt());
-        if (!popUp_->hasFocus()) // only the Tab key gives it that
-            returnKeyboardToMainWindow(*this);
-    });
+    connect(popUp_, &QComboBox::activated, this, [this] { showContent(popUp_->currentData().toInt()); });
 
     using namespace Layout;
     fill(*this, column({bar({column({popUp_, new DeviceProblemsButton(this)})}), panels_}, 0));
     panels_->addWidget(sources_);
     panels_->addWidget(objects_);
     panels_->addWidget(live_);
-    sources_->setFocus();
 
     setMinimumWidth(208); // a block beside a scroll bar
     takeFirstPlace(FirstPlaces::palette);
@@ -106,14 +98,6 @@ PaletteWindowController::PaletteWindowController(QWidget *mainWindow)
     sources_->setDividerPositions({std::min(106, height() / 5), lastDivider});
     objects_->setDividerPositions({lastDivider});
     live_->setDividerPositions({lastDivider});
-}
-
-/// Under Wayland the palette can't hand the keyboard back, and Delete is still meant for the page.
-void PaletteWindowController::keyPressEvent(QKeyEvent *event)
-{
-    if (QWidget *working = parentWidget() ? parentWidget()->focusWidget() : nullptr;
-        working && working->window() != this)
-        QCoreApplication::sendEvent(working, event);
 }
 
 void PaletteWindowController::showContent(int tag)

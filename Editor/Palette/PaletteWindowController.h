@@ -12,7 +12,7 @@ class QComboBox;
 class QStackedLayout;
 
 /// A window from which the user drags blocks and controls onto pages, and configurations into the outline.
-class PaletteWindowController : public ToolWindow
+class PaletteWindowController : public PaletteWindow
 {
 public:
     /// Opens the palettes that were open at the last quit, and offers the commands that show them.
@@ -27,8 +27,6 @@ public:
     void showContent(int tag) override;
 
 private:
-    void keyPressEvent(QKeyEvent *event) override;
-
     QComboBox *const popUp_;
     QStackedLayout *const panels_;
     PaletteSourceController *const sources_;

@@ -2,6 +2,7 @@
 
 #include "Basics/CorvanePrefs.h"
 #include "Editor/Shared/EditorNotifications.h"
+#include "Editor/Shared/WorkingPlace.h"
 #include "Kit/WindowAdditions.h"
 #include "Platform/Preferences.h"
 #include "Platform/PropertyLists/Values.h"
@@ -155,6 +156,16 @@ void ToolWindow::restoreFrameNamed(const QString &name)
 std::vector<ToolWindow *> ToolWindow::windowsOfItsKind()
 {
     return list_ ? list_->windows() : std::vector{this};
+}
+
+/// Left to itself, Qt gives the focus to the first thing that the Tab key leads to.
+PaletteWindow::PaletteWindow(QWidget *mainWindow) : ToolWindow(mainWindow) { setFocus(); }
+
+/// The palette has the keyboard after a click on its title bar, and under Wayland can't hand it back.
+void PaletteWindow::keyPressEvent(QKeyEvent *event)
+{
+    if (QWidget *place = WorkingPlace::widget(); place && place->window() != this)
+        QCoreApplication::sendEvent(place, event);
 }
 
 ToolWindowList::ToolWindowList(const QString &defaultsKey, Factory make)

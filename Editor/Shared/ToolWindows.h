@@ -53,6 +53,16 @@ private:
     Platform::Observations activity_;
 };
 
+/// A window from which things are dragged. Nobody works there: keys go on to where the user did before.
+class PaletteWindow : public ToolWindow
+{
+public:
+    explicit PaletteWindow(QWidget *mainWindow);
+
+private:
+    void keyPressEvent(QKeyEvent *event) override;
+};
+
 /// The open windows of one kind, such as the inspectors. The one that was active last comes first.
 class ToolWindowList : public QObject
 {

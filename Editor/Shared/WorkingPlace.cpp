@@ -1,18 +1,20 @@
 #include "Editor/Shared/WorkingPlace.h"
 
 #include "Editor/Shared/EditorNotifications.h"
+#include "Editor/Shared/ToolWindows.h"
+#include "Kit/Widgets.h"
 #include "Kit/WindowAdditions.h"
 #include "Platform/Machine.h"
 
+#include <QAbstractScrollArea>
 #include <QApplication>
 #include <QDialog>
 #include <QEvent>
 #include <QMainWindow>
-#include <QMenu>
 #include <QMenuBar>
+#include <QScrollBar>
 #include <QWindow>
 
-/// Most window managers give a window the keyboard just before they pass on the click on it.
 static constexpr double secondsForClick = 0.05;
 static constexpr double secondsToPassItOn = 0.3;
 static constexpr double secondsForPointer = 0.3; ///< to move on in the window that it has come to
@@ -27,23 +29,48 @@ static QDialog *dialogAbove(const QWidget &window)
     return last;
 }
 
+static bool isPalette(const QWidget &window) { return dynamic_cast<const PaletteWindow *>(&window); }
+
+/// Whether a press there gives the focus to something.
+static bool takesFocus(const QWidget &pressed)
+{
+    if (qobject_cast<const QScrollBar *>(&pressed)) // Qt gives it to what is scrolled
+        return false;
+    for (const QWidget *each = &pressed; each; each = each->isWindow() ? nullptr : each->parentWidget())
+        if (each->isEnabled() && each->focusPolicy() & Qt::ClickFocus)
+            return true;
+    return false;
+}
+
 WorkingPlace::WorkingPlace() : QObject(qApp)
 {
     qApp->installEventFilter(this);
     connect(qApp, &QGuiApplication::focusWindowChanged, this, &WorkingPlace::followKeyboard);
-    connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
-        const auto *menuBar = qobject_cast<QMenuBar *>(now);
-        if (!menuBar && now && qobject_cast<QMainWindow *>(now->window()))
-            beforeMenuBar_ = now;
-        // It would keep the focus where the keyboard had gone to another window before it gave that back.
-        else if (menuBar && !menuBar->activeAction() && beforeMenuBar_)
-            beforeMenuBar_->setFocus();
-    });
+    connect(qApp, &QApplication::focusChanged, this, &WorkingPlace::followFocus);
     observations_.observe(CorvaneDidBecomeActiveNotification, [this](const Platform::Notification &) {
         isOurTurn_ = true;
         pointer_ = QCursor::pos();
         leaveTitleBarSoon();
     });
+}
+
+/// The menu bar keeps the focus of its window when another has the keyboard meanwhile.
+void WorkingPlace::followFocus(QWidget *before, QWidget *now)
+{
+    auto *menuBar = qobject_cast<QMenuBar *>(now);
+    if (!menuBar && now && qobject_cast<QMainWindow *>(now->window()))
+        beforeMenuBar_ = now;
+    if (!menuBar || QApplication::activePopupWidget() ||
+        (menuBar->activeAction() && before && before->window() == menuBar->window()))
+        return;
+    QWidget *next = beforeMenuBar_;
+    for (QWidget *each = menuBar->nextInFocusChain(); !next && each != menuBar;
+         each = each->nextInFocusChain())
+        if (qobject_cast<QAbstractScrollArea *>(each) && each->isVisible() &&
+            each->focusPolicy() & Qt::TabFocus)
+            next = each;
+    if (next)
+        next->setFocus();
 }
 
 WorkingPlace &WorkingPlace::shared()
@@ -82,32 +109,57 @@ void WorkingPlace::choose(QWidget &widget)
     shared().take(widget.window());
 }
 
-QWidget *WorkingPlace::window() const
+void WorkingPlace::comeBack(QWidget &mainWindow)
 {
-    const auto shown =
-        std::ranges::find_if(windows_, [](QWidget *each) { return each && each->isVisible(); });
+    shared().isOurTurn_ = true;
+    mainWindow.activateWindow();
+}
+
+QWidget *WorkingPlace::window(const QWidget *except) const
+{
+    const auto shown = std::ranges::find_if(
+        windows_, [=](QWidget *each) { return each && each != except && each->isVisible(); });
     return shown == windows_.end() ? nullptr : shown->data();
 }
 
 bool WorkingPlace::eventFilter(QObject *watched, QEvent *event)
 {
-    comeBackWhenUnrolled(*watched, event->type());
-    if (watched->isWindowType() && return_.isValid())
-        return bringsKey(*watched, *event);
+    const QEvent::Type type = event->type();
+    comeBackWhenUnrolled(*watched, type);
     auto *widget = watched->isWidgetType() ? static_cast<QWidget *>(watched) : nullptr;
-    if (!widget)
-        return false;
-    if (event->type() == QEvent::MouseButtonPress) {
-        followClick(*widget);
-    } else if (event->type() == QEvent::Show && !event->spontaneous()) {
-        if (qobject_cast<QDialog *>(widget) && !widget->testAttribute(Qt::WA_ShowWithoutActivating))
-            take(widget);
-    } else if (event->type() == QEvent::Hide && !event->spontaneous()) {
-        if (isOurTurn_ && qobject_cast<QMenu *>(widget))
-            takeBackSoon();
-        isOurTurn_ |= !windows_.empty() && widget == windows_.front();
-    }
-    return false;
+    if (widget && (type == QEvent::MouseButtonPress || type == QEvent::Wheel))
+        followPress(*widget, type == QEvent::Wheel);
+    else if (widget && type == QEvent::Show && !event->spontaneous())
+        followShow(*widget);
+    else if (widget && type == QEvent::Hide && !event->spontaneous())
+        followHide(*widget);
+    // At the end of a drag only a native window hears of the button.
+    if ((type == QEvent::MouseButtonRelease || type == QEvent::Wheel) && isOurTurn_)
+        takeBackSoon();
+    return watched->isWindowType() && return_.isValid() && bringsKey(*watched, *event);
+}
+
+void WorkingPlace::followShow(QWidget &shown)
+{
+    if (qobject_cast<QDialog *>(&shown) && !shown.testAttribute(Qt::WA_ShowWithoutActivating))
+        take(&shown);
+}
+
+void WorkingPlace::followHide(QWidget &hidden)
+{
+    const bool wasPlace = !windows_.empty() && &hidden == windows_.front();
+    isOurTurn_ |= wasPlace;
+    if (isOurTurn_ && hidden.windowType() == Qt::Popup)
+        takeBackSoon();
+    const QWindow *focus = QGuiApplication::focusWindow();
+    if (!wasPlace || hidden.windowType() == Qt::Window || !focus || focus != hidden.windowHandle())
+        return;
+    // Some window managers go back to another program, from which the editor was called.
+    const auto stay = [this] {
+        if (!QApplication::activeWindow() && window())
+            window()->activateWindow();
+    };
+    return_.startOnce(Platform::now() + secondsForClick, stay, Platform::WhileModal::Fire);
 }
 
 /// The user sees the place and types on, though the keyboard is still on its way there.
@@ -136,27 +188,36 @@ void WorkingPlace::followKeyboard()
     } else if (active->isVisible()) { // one that has closed may hear late that it has the keyboard
         if (isOurTurn_ && active != window() && window() && window()->windowType() != Qt::Window)
             return takeBackSoon();
-        const bool isNew = windows_.empty() || active != windows_.front();
+        const QPointer before = windows_.empty() ? nullptr : windows_.front();
         take(active);
-        if (isNew)
+        if (windows_.front() != before)
             arrival_ = Platform::now();
     }
 }
 
-void WorkingPlace::followClick(QWidget &clicked)
+/// A press that chooses nothing leaves a caret where it blinks.
+void WorkingPlace::followPress(QWidget &pressed, bool isWheel)
 {
-    if (clicked.window()->windowType() == Qt::Popup)
+    QWidget *pressedWindow = pressed.window();
+    if (pressedWindow->windowType() == Qt::Popup)
         return;
-    return_.invalidate();
-    if (!qobject_cast<QMenuBar *>(&clicked)) {
-        take(clicked.window());
-        isOurTurn_ = false; // though the click may come before the keyboard
-        return;
-    }
-    // The menu bar is there for all windows.
-    if (arrival_ && Platform::now() - *arrival_ < secondsToPassItOn && windows_.size() > 1)
-        std::swap(windows_[0], windows_[1]);
-    isOurTurn_ = clicked.window() != window();
+    QWidget *place = window();
+    // Most window managers give a window the keyboard just before they pass on the press on it.
+    if (arrival_ && Platform::now() - *arrival_ < secondsToPassItOn)
+        if (QWidget *before = window(place))
+            place = before;
+    const auto hasCaret = [](const QWidget &window) {
+        const QWidget *focus = focusIn(window);
+        return focus && Widgets::takesText(*focus);
+    };
+    // Of two windows neither of which floats, the one that was pressed may have been covered.
+    const bool canStay =
+        place && (place->windowType() != Qt::Window || pressedWindow->windowType() != Qt::Window);
+    if (qobject_cast<QMenuBar *>(&pressed) ||
+        (canStay && hasCaret(*place) && (isWheel || !takesFocus(pressed))))
+        take(place ? place : pressedWindow);
+    else if (!isWheel) // whoever uses a palette is working on a page
+        take(isPalette(*pressedWindow) ? pressedWindow->parentWidget() : pressedWindow);
 }
 
 void WorkingPlace::take(QWidget *window)
@@ -165,6 +226,8 @@ void WorkingPlace::take(QWidget *window)
     pointer_.reset();
     return_.invalidate();
     arrival_.reset();
+    if (!window || isPalette(*window))
+        return;
     std::erase_if(windows_, [=](QWidget *each) { return !each || each == window; });
     windows_.insert(windows_.begin(), window);
 }
@@ -174,7 +237,8 @@ void WorkingPlace::take(QWidget *window)
 bool WorkingPlace::isChosenByPointer(const QWidget &active) const
 {
     const QPoint now = QCursor::pos();
-    return pointer_ && active.frameGeometry().contains(now) &&
+    const QRect frame = active.frameGeometry();
+    return pointer_ && frame.contains(*pointer_) && frame.contains(now) &&
            (now != pointer_ || !active.geometry().contains(now));
 }
 
@@ -214,7 +278,8 @@ void WorkingPlace::takeBackSoon()
     };
     const auto takeBack = [=, this] {
         QWidget *active = QApplication::activeWindow();
-        if (!active || QApplication::activePopupWidget()) // whose end comes here too
+        // Their end comes here, too.
+        if (!active || QApplication::activePopupWidget() || QApplication::mouseButtons())
             return;
         QWidget *place = window();
         if ((place && isRolledUp(*place)) || isChosenByPointer(*active))

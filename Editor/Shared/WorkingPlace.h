@@ -26,6 +26,8 @@ public:
     static void moveTo(QWidget &window);
     /// Gives the focus to something that the user has chosen by the mouse, and the keyboard to its window.
     static void choose(QWidget &widget);
+    /// Shows the main window in front. The keyboard goes on to where the user worked.
+    static void comeBack(QWidget &mainWindow);
 
 private:
     WorkingPlace();
@@ -34,13 +36,16 @@ private:
     bool eventFilter(QObject *watched, QEvent *event) override;
     bool bringsKey(const QObject &window, QEvent &event) const;
     void followKeyboard();
-    void followClick(QWidget &clicked);
+    void followFocus(QWidget *before, QWidget *now);
+    void followPress(QWidget &pressed, bool isWheel);
+    void followShow(QWidget &shown);
+    void followHide(QWidget &hidden);
     void take(QWidget *window);
     void takeBackSoon();
     void leaveTitleBarSoon();
     void comeBackWhenUnrolled(const QObject &watched, QEvent::Type event);
     bool isChosenByPointer(const QWidget &active) const;
-    QWidget *window() const;
+    QWidget *window(const QWidget *except = nullptr) const;
 
     std::vector<QPointer<QWidget>> windows_;  ///< the one that the user worked in last comes first
     std::optional<Platform::Moment> arrival_; ///< of the keyboard in that one
