@@ -66,6 +66,30 @@ TEST_F(WholeEditorFocus, TheKeyboardIsBackInTheInspectorAfterWhateverTookIt)
              AWAIT(shown(true).size() == 1);
              press({XK_Escape});
          }},
+        {"the page's scroll bar",
+         [&] {
+             click({mainWindow.frame.right() - 10, mainWindow.frame.center().y()});
+             QThread::msleep(500);
+         }},
+        {"another program, while the hand moves the mouse",
+         [&] {
+             const QPoint outside(1530, 1020);
+             moveMouse(outside);
+             focusOtherProgram();
+             AWAIT(shown().size() == 1);
+             askWindowManager("_NET_ACTIVE_WINDOW", mainWindow);
+             glide(outside, mainWindow.frame.center());
+         }},
+        {"a file to import while the editor is busy",
+         [&] {
+             ::kill(pid_t(editor->processId()), SIGSTOP);
+             focusOtherProgram();
+             Program second(editorProgram, {file});
+             QThread::msleep(1000);
+             ::kill(pid_t(editor->processId()), SIGCONT);
+             EXPECT_TRUE(second.endsWell());
+             leaveByEscape();
+         }},
         {"the question whether to save",
          [&] {
              press({XK_x});
@@ -95,24 +119,29 @@ TEST_F(WholeEditorFocus, AMenuThatWasClosedAgainTakesNothingFromThePage)
     click(*outputOfDeviceBlock() - QPoint(50, 12));
     press({XK_Control_L, XK_i});
     const Shown inspector = latestOf(2), mainWindow = shown().front();
-    const auto openFileMenu = [&] {
-        click(mainWindow.frame.topLeft() + QPoint(15, 10));
+    const auto openFileMenu = [&](bool byKeys = false) {
+        byKeys ? press({XK_Alt_L, XK_f}) : click(mainWindow.frame.topLeft() + QPoint(15, 10));
         AWAIT(shown(true).size() == 1);
     };
     const auto rest = [] { QThread::msleep(500); }; // as users do, and the keyboard may still move
-    const auto closeMenuInInspector = [&] {
+    const auto closeMenuInInspector = [&](bool byKeys = false) {
         focus(inspector);
         rest();
-        openFileMenu();
+        openFileMenu(byKeys);
         press({XK_Escape});
         AWAIT(shown(true).empty() && hasKeyboard(inspector));
         rest();
     };
-    ASSERT_NO_FATAL_FAILURE(closeMenuInInspector());
-    click(titleBar(mainWindow.frame));
-    AWAIT(hasKeyboard(mainWindow));
-    press({XK_Delete});
-    AWAIT((press({XK_Control_L, XK_s}), storedPages().front()->elements().empty()));
+    for (const bool byKeys : {true, false}) {
+        ASSERT_NO_FATAL_FAILURE(closeMenuInInspector(byKeys));
+        click(titleBar(mainWindow.frame));
+        AWAIT(hasKeyboard(mainWindow));
+        press({XK_Delete});
+        AWAIT((press({XK_Control_L, XK_s}), storedPages().front()->elements().empty()));
+        press({XK_Control_L, XK_z});
+        AWAIT(outputOfDeviceBlock());
+        click(*outputOfDeviceBlock() - QPoint(50, 12));
+    }
 
     ASSERT_NO_FATAL_FAILURE(closeMenuInInspector());
     openFileMenu();
@@ -399,6 +428,24 @@ TEST_F(WholeEditorFocus, TheKeystrokesPaletteComesAboveTheInspectorAndLeavesItTh
     AWAIT(picture(palette) != covered);
     QThread::msleep(500); // for a keyboard that moves late
     EXPECT_TRUE(hasKeyboard(inspector));
+}
+
+TEST_F(WholeEditorFocus, DeleteMeansTheBlockThatWasDraggedFromAPalette)
+{
+    storeProgramming("page Keys");
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    const Shown mainWindow = shown().front();
+    press({XK_Control_L, XK_k});
+    const QRect keys = latestOf(2).frame;
+    const auto hasBlocks = [&](size_t count) {
+        press({XK_Control_L, XK_s});
+        return storedPages().front()->elements().size() == count;
+    };
+    const QPoint spaceBar = keys.topLeft() + QPoint(keys.width() * 32 / 100, keys.height() * 85 / 100);
+    drag(spaceBar, mainWindow.frame.topLeft() + QPoint(400, 200));
+    AWAIT(hasBlocks(1) && hasKeyboard(mainWindow));
+    press({XK_Delete});
+    AWAIT(hasBlocks(0));
 }
 
 /// The window under the pointer has the keyboard, without a click.

@@ -8,6 +8,7 @@
 #include "Editor/Palette/PaletteWindowController.h"
 #include "Editor/Pictures/BlockImages.h"
 #include "Editor/Shared/Commands.h"
+#include "Editor/Shared/WorkingPlace.h"
 #include "Editor/Transfer/BlockDrag.h"
 #include "Editor/Transfer/BlockTransfer.h"
 #include "Editor/Transfer/ItemTransfer.h"
@@ -378,27 +379,27 @@ TEST(Palettes, LeaveTheKeyboardToTheMainWindowUnlessTheyAreUsedWithIt)
     PaletteWindowController window(&mainWindow);
     window.show();
     auto &popUp = named<QComboBox>(window, "Category");
-    const auto activeAfter = [&](const std::function<void()> &use) {
+    WorkingPlace::widget(); // follows the mouse from now on
+    const auto returnsAfter = [&](const std::function<void()> &use) {
         window.activateWindow(); // as the window manager does at a click
         QApplication::processEvents();
         use();
-        QApplication::processEvents();
-        return QApplication::activeWindow();
+        const auto hasReturned = [&] {
+            testMachine().advance(0.1);
+            return QApplication::activeWindow() == &mainWindow;
+        };
+        return QTest::qWaitFor(hasReturned, 1000);
     };
-    for (const int index : {3, 0, 4})
-        EXPECT_EQ(activeAfter([&] {
-                      popUp.setCurrentIndex(index);
-                      Q_EMIT popUp.activated(index);
-                  }),
-                  &mainWindow);
+    EXPECT_TRUE(returnsAfter([&] {
+        QTest::mouseClick(&popUp, Qt::LeftButton);
+        popUp.hidePopup();
+    }));
+    window.showContent(4);
     auto &blocks = named<PaletteList>(window, "Building Blocks");
-    EXPECT_EQ(activeAfter([&] {
-                  QTest::mouseClick(blocks.viewport(), Qt::LeftButton, {}, {9, 70});
-              }),
-              &mainWindow);
+    EXPECT_TRUE(returnsAfter([&] { QTest::mouseClick(blocks.viewport(), Qt::LeftButton, {}, {9, 70}); }));
     EXPECT_EQ(blocks.currentRow(), 1);
     popUp.setFocus();
-    EXPECT_EQ(activeAfter([&] { QTest::keyClick(&popUp, Qt::Key_Down); }), &window);
+    EXPECT_FALSE(returnsAfter([&] { QTest::keyClick(&popUp, Qt::Key_Down); }));
 }
 
 TEST(Palettes, TellOfDevicesThatCannotBeOpenedThoughTheyListThemNot)
