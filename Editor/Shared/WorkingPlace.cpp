@@ -50,7 +50,6 @@ WorkingPlace::WorkingPlace() : QObject(qApp)
     observations_.observe(CorvaneDidBecomeActiveNotification, [this](const Platform::Notification &) {
         isOurTurn_ = true;
         pointer_ = QCursor::pos();
-        leaveTitleBarSoon();
     });
 }
 
@@ -125,7 +124,6 @@ QWidget *WorkingPlace::window(const QWidget *except) const
 bool WorkingPlace::eventFilter(QObject *watched, QEvent *event)
 {
     const QEvent::Type type = event->type();
-    comeBackWhenUnrolled(*watched, type);
     auto *widget = watched->isWidgetType() ? static_cast<QWidget *>(watched) : nullptr;
     if (widget && (type == QEvent::MouseButtonPress || type == QEvent::Wheel))
         followPress(*widget, type == QEvent::Wheel);
@@ -180,8 +178,8 @@ void WorkingPlace::followKeyboard()
     if (QApplication::activePopupWidget()) // until that closes, Qt knows no other active window
         return;
     QWidget *active = QApplication::activeWindow();
-    if (!active) // a window manager may hold the keyboard only while it moves a window
-        return leaveTitleBarSoon();
+    if (!active)
+        return;
     if (QDialog *dialog = dialogAbove(*active)) {
         take(dialog);
         takeBackSoon();
@@ -240,33 +238,6 @@ bool WorkingPlace::isChosenByPointer(const QWidget &active) const
     const QRect frame = active.frameGeometry();
     return pointer_ && frame.contains(*pointer_) && frame.contains(now) &&
            (now != pointer_ || !active.geometry().contains(now));
-}
-
-/// Xfce gives the keyboard also to a window that is rolled up, and no key arrives there. The pointer may only
-/// rest on the title bar where the keyboard follows it, which must not cover another program.
-void WorkingPlace::leaveTitleBarSoon()
-{
-    titleBar_.startOnce(Platform::now() + secondsToPassItOn, [this] {
-        QWidget *front = windowInFront();
-        if (!front || front->windowType() != Qt::Tool || !front->parentWidget() || !isRolledUp(*front))
-            return;
-        rolledUp_ = front;
-        giveKeyboard(*front->parentWidget());
-    });
-}
-
-/// The user may have been typing there, and the next Backspace would delete a block.
-void WorkingPlace::comeBackWhenUnrolled(const QObject &watched, QEvent::Type event)
-{
-    if (event == QEvent::KeyPress || event == QEvent::MouseButtonPress)
-        rolledUp_.clear();
-    if (event != QEvent::Expose || !rolledUp_ || &watched != rolledUp_->windowHandle())
-        return;
-    // Window managers tell a moment later that it is open.
-    titleBar_.startOnce(Platform::now() + secondsForClick, [this] {
-        if (rolledUp_ && !isRolledUp(*rolledUp_) && windowInFront() == rolledUp_->parentWidget())
-            giveKeyboard(*std::exchange(rolledUp_, {}));
-    });
 }
 
 void WorkingPlace::takeBackSoon()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Editor/Shared/RolledUpWindows.h"
 #include "Platform/Notifications.h"
 #include "Platform/Timer.h"
 
@@ -42,8 +43,6 @@ private:
     void followHide(QWidget &hidden);
     void take(QWidget *window);
     void takeBackSoon();
-    void leaveTitleBarSoon();
-    void comeBackWhenUnrolled(const QObject &watched, QEvent::Type event);
     bool isChosenByPointer(const QWidget &active) const;
     QWidget *window(const QWidget *except = nullptr) const;
 
@@ -53,7 +52,6 @@ private:
     bool isOurTurn_ = false;                  ///< the window manager can only guess who comes next
     std::optional<QPoint> pointer_;           ///< where it was when the editor came back to the front
     Platform::Timer return_;
-    Platform::Timer titleBar_;
-    QPointer<QWidget> rolledUp_; ///< it had the keyboard, and no key or click has come since
+    RolledUpWindows rolledUp_;
     Platform::Observations observations_;
 };
