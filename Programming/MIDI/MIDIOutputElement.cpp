@@ -252,7 +252,7 @@ struct MIDINoteOutputElement : MIDIOutputElement {
             state = State::On;
             if (actionsEnabled)
                 startTimer();
-        } else if (play.value() == 0 && state != State::Off) {
+        } else if (play.value() == 0 && (state != State::Off || output().value() != 0)) {
             endNote();
         } else {
             return false;

@@ -83,27 +83,28 @@ void ModifierElement::updateImageBuilder(ElementImageBuilder &builder) const
 
 bool ModifierElement::updateOutputValue(bool)
 {
-    InputConnection *input = connections().inputAtIndex(0);
-    if (!input || !(input->isFresh() || hasLetGo_))
+    if (std::exchange(wiring_, ConnectionController::wiring) != ConnectionController::wiring)
+        askAgainWhoFeedsIt();
+    const InputConnection *input = connections().inputAtIndex(0);
+    if (!input || !input->isFresh())
         return false;
     const auto *itsPage = static_cast<ElementPage *>(container());
-    isShown_ =
-        !isEnabled() && !Pass::current.isAnew() && (isShown_ || (itsPage && itsPage->isShowingPress()));
-    qint32 value = input->value();
+    isShown_ = !isEnabled() && (isShown_ || (itsPage && itsPage->isShowingPress()));
     // The press that switches its page off still counts.
-    const bool isSwitchingOff = restedIn_ == PageController::updateGeneration();
-    if (isShown_ || (!isSwitchingOff && isMode())) {
-        value = elsewhere_.value;
-        hasLetGo_ = true; // it catches up when the page is back
-    } else if (!isSwitchingOff && (hasLetGo_ || !isEnabled() || !isEvent())) {
-        // An edit may also bring back a wire from a key whose device is away.
-        const auto valueHeard = valueWithKeysUp(*input, KeysUp::Unheard);
-        hasLetGo_ = valueHeard.has_value();
-        value = valueHeard.value_or(value);
-    }
-    const bool isLive = !isEnabled() && itsPage && itsPage->isFrontPage() && !isMode();
-    const bool isOther = tell(elsewhere_, value);
-    return tell(here_, isLive ? input->value() : value) || isOther;
+    if (restedIn_ != PageController::updateGeneration() && isMode())
+        return false;
+    const qint32 value = input->value();
+    const bool isOther = !isShown_ && tell(elsewhere_, value);
+    return tell(here_, value) || isOther;
+}
+
+/// A block that feeds it is not gated by it, so another wire may open or close the gate.
+void ModifierElement::askAgainWhoFeedsIt()
+{
+    for (const Requirement requirement : {RequiredOff, RequiredOn})
+        for (const auto &each : std::vector(gate(requirement).elements))
+            if (const auto element = each.lock(); element && element->container() == container())
+                element->modifierChanged(*this);
 }
 
 /// Answers whether the blocks saw another value before. Within a pass they hear of the values 0 and 1 once
@@ -124,15 +125,6 @@ bool ModifierElement::tell(View &view, qint32 value)
                 element && &viewOf(*element) == &view && !hasCondition(element.get(), true))
                 element->modifierChanged(*this);
     return true;
-}
-
-/// It goes to where it would be with the key up.
-void ModifierElement::letGo()
-{
-    if (isMode())
-        return;
-    hasLetGo_ = true;
-    requestSettling(Cause::Control);
 }
 
 /// A key that has switched off its own page with the same press has chosen a mode, which stays until the page
@@ -159,8 +151,9 @@ std::vector<ActionElement *> ModifierElement::clientElementsOnPage() const
     const auto itsPage = page();
     for (const Requirement requirement : {RequiredOn, RequiredOff})
         for (const auto &each : gate(requirement).elements)
-            if (const auto element = each.lock();
-                element && itsPage && element->parent() == itsPage && element->updateOnModifierChange())
+            if (const auto element = each.lock(); element && itsPage && element->parent() == itsPage &&
+                                                  element->updateOnModifierChange() &&
+                                                  !hasCondition(element.get(), true))
                 clients.push_back(element.get());
     return clients;
 }
@@ -355,10 +348,12 @@ bool ModifierElement::changeScopeTo(const QVariant &value)
 void ModifierElement::containerWasEnabled()
 {
     ActionElement::containerWasEnabled();
-    if (isEnabled())
-        restedIn_ = 0;
-    if (hasLetGo_)
-        requestSettling(Cause::Control); // the key may still be down
+    if (!isEnabled())
+        return;
+    restedIn_ = 0;
+    if (const InputConnection *input = connections().inputAtIndex(0);
+        input && (input->value() != here_.value || input->value() != elsewhere_.value))
+        settleAnew(Cause::Control); // a mode has ended, or what was only shown counts now
 }
 
 void ModifierElement::containerWasDisabled()

@@ -46,7 +46,6 @@ public:
     int compareNameTo(const ModifierElement &other) const;
 
     bool updateOutputValue(bool actionsEnabled) override;
-    void letGo() override;
     std::vector<ActionElement *> clientElementsOnPage() const override;
 
     void containerWasEnabled() override;
@@ -90,6 +89,7 @@ private:
         return block.container() == container() ? here_ : elsewhere_;
     }
     bool tell(View &view, qint32 value);
+    void askAgainWhoFeedsIt();
     bool isMode() const;
     bool sharesHeldKeyWith(const ActionElement &other) const;
     QVariant scopeProperty() const { return scope_; }
@@ -101,8 +101,8 @@ private:
     Gate gates_[2];
     View here_;                    ///< on its page
     View elsewhere_;               ///< on all others
+    quint64 wiring_ = 0;           ///< when the blocks on its page were last asked whether they feed it
     quint64 restedIn_ = 0;         ///< the pass that switched its page off
     bool hasLockedItself_ = false; ///< with the key that holds it
-    bool hasLetGo_ = false;        ///< a key may be down that nobody hears
     bool isShown_ = false;         ///< a press was only shown on its page, which rests
 };

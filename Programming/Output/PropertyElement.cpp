@@ -105,8 +105,11 @@ void PropertyElement::performAction()
     const bool isOn = output().value();
     if (std::exchange(hasLetGo_, false) && !isOn)
         return;
-    held_.reset();
+    const auto held = std::exchange(held_, {}).lock();
     const auto target = targetCollection();
+    deleted_.reset();
+    if (!isOn && !target)
+        deleted_ = held;
     {
         const QScopedValueRollback switching(Pass::current.switching,
                                              static_cast<const ActionElement *>(this));
@@ -114,7 +117,7 @@ void PropertyElement::performAction()
     }
     if (!page()->isEnabled())
         letPageComeToRest(page());
-    else if (isOn && action(false) != NoAction && inputsHeldBy() != HeldBy::Nothing)
+    else if (isOn && action(false) != NoAction && inputsHeldBy() >= HeldBy::Control)
         held_ = target;
 }
 
@@ -155,8 +158,23 @@ void PropertyElement::letGo()
     if (!target)
         return;
     hasLetGo_ = true;
+    if (!target->rootGroup())
+        deleted_ = target;
     perform(action(false), target.get());
     holdAgainAfterTurn(); // another control may hold it
+}
+
+/// Undo brings an item back as it was when it was deleted, and what held it has ended since.
+void PropertyElement::endWhenBack()
+{
+    Pass::current.whenSettled([self = weak_from_this()] {
+        const auto block = std::static_pointer_cast<PropertyElement>(self.lock());
+        const auto target = block ? block->deleted_.lock() : nullptr;
+        if (!target || !target->rootGroup())
+            return;
+        block->deleted_.reset();
+        block->perform(block->action(false), target.get());
+    });
 }
 
 /// Who switches a page off, perhaps by a key of that very page, wants what its keys have switched to stay.
@@ -191,7 +209,8 @@ void PropertyElement::containerWasEnabled()
 void PropertyElement::containerWasDisabled()
 {
     // The key came up before the page rests. If it is down when that wakes, somebody has pressed it anew.
-    if (isEnabled() && output().value() != 1 && std::exchange(hasLetGo_, false))
+    if (isEnabled() && output().value() != 1 && inputsHeldBy() != HeldBy::Unheard &&
+        std::exchange(hasLetGo_, false))
         forgiveMissedOff();
     ActionElement::containerWasDisabled();
 }
@@ -216,6 +235,8 @@ void PropertyElement::itemChanged(const CorvaneElement *item)
 {
     if (!item || !target_ || item->identifier() != target_)
         return;
+    if (item == deleted_.lock().get())
+        endWhenBack();
     lastName_ = item->title();
     redraw();
     post(PropertyElementActionChanged, this);

@@ -125,12 +125,31 @@ void ActionElement::requestSettling(Cause cause)
         itsPage->forgiveMissedActions();
 }
 
-void ActionElement::settleAnew()
+void ActionElement::settleAnew(Cause cause)
 {
     if (!rootGroup())
         return;
     isToSettleAnew_ = true;
-    requestSettling();
+    requestSettling(cause);
+}
+
+bool ActionElement::hearsKeys() const
+{
+    const auto *itsPage = static_cast<ElementPage *>(container());
+    return rootGroup() && (isEnabled() || (itsPage && itsPage->showsKeys()));
+}
+
+bool ActionElement::isBeforeEvent() const
+{
+    const auto *itsPage = static_cast<ElementPage *>(container());
+    return !isEvent() && itsPage && itsPage->updateCount();
+}
+
+void ActionElement::followHearing()
+{
+    if (const OutputConnection *wires = connections_.outputAtIndex(0);
+        wires && wires->carriedValue() != heardValue())
+        requestSettling(Cause::Control);
 }
 
 const EvaluationOrder::Pointer &ActionElement::downstream()
@@ -176,9 +195,9 @@ void ActionElement::noteChangeWithoutAction(qint32 value)
         if (auto *itsPage = static_cast<ElementPage *>(container()); itsPage && !value)
             itsPage->actionWasMissed();
     } else {
-        pair_ = !value                              ? Pair::Closed
-                : inputsHeldBy() == HeldBy::Nothing ? Pair::OnByItself
-                                                    : Pair::OnPassedOver;
+        pair_ = !value                             ? Pair::Closed
+                : inputsHeldBy() < HeldBy::Control ? Pair::OnByItself
+                                                   : Pair::OnPassedOver;
     }
 }
 
@@ -580,10 +599,17 @@ void ActionElement::disable()
     letGo();
 }
 
+void ActionElement::containerWasEnabled()
+{
+    CorvaneElement::containerWasEnabled();
+    followHearing();
+}
+
 void ActionElement::containerWasDisabled()
 {
     CorvaneElement::containerWasDisabled();
     letGo();
+    followHearing();
 }
 
 void ActionElement::tearDown()

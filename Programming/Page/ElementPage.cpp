@@ -12,6 +12,8 @@
 #include "Programming/Tree/RootGroup.h"
 #include "Programming/Tree/Workspace.h"
 
+#include <QScopedValueRollback>
+
 #include <algorithm>
 #include <cmath>
 #include <unordered_set>
@@ -170,6 +172,7 @@ void ElementPage::requestSettling(ActionElement &trigger, quint64 count, bool si
     unsettled_.triggers.push_back(shared(&trigger));
     unsettled_.count = std::max(unsettled_.count, count);
     unsettled_.silencesTimers |= silencesTimers;
+    unsettled_.isForShow |= isShowingPress_;
 }
 
 void ElementPage::settle()
@@ -184,14 +187,17 @@ void ElementPage::settle()
     if (triggers.empty())
         return;
 
+    const QScopedValueRollback showing(isShowingPress_, unsettled.isForShow);
     const Pass::Settling settling(unsettled.silencesTimers);
     const EvaluationOrder::Pointer order = EvaluationOrder::from(triggers);
     const Pass::Sweep sweep;
     if (unsettled.count > 1)
         for (ActionElement *trigger : triggers)
             requestSettling(*trigger, unsettled.count - 1, unsettled.silencesTimers);
-    for (const EvaluationOrder::Step &step : order->steps())
+    for (const EvaluationOrder::Step &step : order->steps()) {
         step.element->settlesAnew() ? step.element->evaluateAnew() : step.element->updateOutputValue(false);
+        step.element->carryHeardValue();
+    }
     // Where layer keys require each other's modifiers, one may have come before its key.
     for (const EvaluationOrder::Step &step : order->steps())
         if (auto *modifier = as<ModifierElement>(step.element)) {
@@ -360,11 +366,27 @@ void ElementPage::setWorkspace(Workspace *workspace)
 void ElementPage::becomeFrontPage()
 {
     isFrontPage_ = true;
-    if (isEnabled())
-        return;
-    isShowingPress_ = true; // what its keys did before it was in front is only shown too
+    if (!isEnabled())
+        showKeys();
+}
+
+void ElementPage::showKeys()
+{
+    const QScopedValueRollback showing(isShowingPress_, true); // also what its keys did before
+    showsKeys_ = true;
     enableChildren();
-    isShowingPress_ = false;
+}
+
+/// Keys that held something are up for it. Only then does the page show what they do.
+void ElementPage::disableChildren()
+{
+    showsKeys_ = false;
+    ElementCollection::disableChildren();
+    if (isFrontPage_)
+        Pass::current.whenSettled([page = std::weak_ptr(shared(this))] {
+            if (const auto kept = page.lock(); kept && kept->isFrontPage_ && !kept->isEnabled())
+                kept->showKeys();
+        });
 }
 
 void ElementPage::resignFrontPage()
@@ -564,6 +586,7 @@ void ElementPage::enable()
     for (auto &[element, entry] : timers_)
         if (std::exchange(entry.isForShow, false))
             entry.isSilent = hasSilentTimers_ = true;
+    showsKeys_ = false;
     if (resetBeforeEnable_)
         resetChildValues();
     ElementCollection::enable();

@@ -39,6 +39,8 @@ public:
     /// The front page hears presses also while it rests. They are only shown, even if they then wake it.
     void showPress();
     bool isShowingPress() const { return isShowingPress_; }
+    /// Whether the page rests, and its wires carry what the keys do so that the editor can show it.
+    bool showsKeys() const { return showsKeys_; }
     /// Forgets which blocks were scheduled, and what is still owed.
     void concludeAllUpdates();
     const EvaluationOrder *schedule() const { return schedule_.get(); }
@@ -110,6 +112,7 @@ public:
     void enable() override;
     void disable() override;
     void containerWasDisabled() override;
+    void disableChildren() override;
     void hierarchyDidChange() override;
     void registerModifier(const std::shared_ptr<ModifierElement> &modifier) override;
     void unregisterModifier(const std::shared_ptr<ModifierElement> &modifier) override;
@@ -126,6 +129,7 @@ private:
     void handleTimer(ActionElement &element);
     void endSilenceBehind(ActionElement &trigger);
     void determineInitialValues();
+    void showKeys();
     void redisplayConnections();
     void reportProgress() const;
     void redraw() const;
@@ -141,10 +145,12 @@ private:
         quint64 count = 0;
         bool silencesTimers = false;
         bool forgives = false;
+        bool isForShow = false;
     } unsettled_;
     bool hasMissedActions_ = false;
     int sweeping_ = 0;
     bool isShowingPress_ = false;
+    bool showsKeys_ = false;
     Elements leaving_; ///< blocks that left during a sweep, which may still come to them
 
     struct PageTimer {

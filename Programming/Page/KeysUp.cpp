@@ -6,7 +6,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
-std::optional<qint32> valueWithKeysUp(const InputConnection &input, KeysUp keys)
+std::optional<qint32> valueWithKeysUp(const InputConnection &input)
 {
     const OutputConnection *const source = input.outputConnection();
     if (!source)
@@ -17,7 +17,7 @@ std::optional<qint32> valueWithKeysUp(const InputConnection &input, KeysUp keys)
     while (!open.empty()) {
         ActionElement *const each = open.back();
         open.pop_back();
-        if (const auto value = each->outputWithKeyUp(keys)) {
+        if (const auto value = each->outputWithKeyUp()) {
             values[&each->output()] = *value;
             released.push_back(each);
         } else if (each->heldBy() != ActionElement::HeldBy::Nothing) {
@@ -32,7 +32,7 @@ std::optional<qint32> valueWithKeysUp(const InputConnection &input, KeysUp keys)
     const Pass::Settling settling;
     const auto valueOf = [&](const OutputConnection &output) {
         const auto value = values.find(&output);
-        return value == values.end() ? output.value() : value->second;
+        return value == values.end() ? output.carriedValue() : value->second;
     };
     // Each key keeps its order, for all that ask about it.
     EvaluationOrder::Pointer order = released.front()->downstream();

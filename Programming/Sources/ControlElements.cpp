@@ -25,7 +25,7 @@ void ButtonElement::getOutputValueMinimum(qint32 &minimum, qint32 &maximum) cons
 
 bool ButtonElement::isRepeated(qint32 value) const
 {
-    return filterRepeatedEvents_ && value == output().value();
+    return filterRepeatedEvents_ && value == output().value() && value == output().carriedValue();
 }
 
 QString AxisElement::elementUserVisibleType() const

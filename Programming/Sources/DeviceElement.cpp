@@ -52,6 +52,9 @@ QVariantMap DeviceElement::defaultDictionaryWithSource(const ActivitySource &sou
 
 bool DeviceElement::updateOutputValue(bool actionsEnabled)
 {
+    if (hasNews_ && isBeforeEvent())
+        return false; // the Modifiers settle first that the device's keys held
+    hasNews_ = false;
     const qint32 value = gatedValue(isAttached_).value_or(output().value());
     return value != output().value() && setOutput(value, actionsEnabled);
 }
@@ -93,9 +96,9 @@ void DeviceElement::followDevice(bool isStart)
     if (isAttached_ == wasAttached)
         return;
     if (isStart)
-        requestSettling(Cause::Control);
-    else
-        requestOutputIfChanged();
+        return requestSettling(Cause::Control);
+    hasNews_ = true;
+    requestPageUpdates();
 }
 
 void DeviceElement::followSession()
@@ -117,7 +120,7 @@ void DeviceElement::hierarchyDidChange()
         return_.invalidate();
         return;
     }
-    findActivitySource();
+    followDevice(true);
     for (const auto &name :
          {SourceControllerDidAddSourceNotification, SourceControllerDidRemoveSourceNotification})
         sourceObservations_.observe(name, [this](const Notification &notification) {

@@ -50,6 +50,7 @@ private:
 
     std::shared_ptr<HIDDeviceAttributes> deviceAttributes_;
     bool isAttached_ = false;
+    bool hasNews_ = false; ///< the device has come or gone, and the event is still to be told
     Platform::Observations sourceObservations_;
     Platform::Timer return_; ///< until it fires, a device that is not there may only be late
 };

@@ -32,11 +32,19 @@ const ElementClass DelayElement::classObject{"DelayElement",
 
 bool DelayElement::updateOutputValue(bool actionsEnabled)
 {
+    // What changes because the page comes to rest is nothing to wait after.
+    if (!isEvent() && !isEnabled() && input().isFresh()) {
+        const bool wasOn = state_ == State::On || state_ == State::Unheard;
+        abortTimer();
+        state_ = input().value() == 1 ? State::On : wasOn ? State::Unheard : State::Idle;
+        return setOutput(input().value(), actionsEnabled);
+    }
     switch (state_) {
+    case State::Unheard:
     case State::Idle:
         if (!isTriggered())
             break;
-        if (interval_ >= 0.01) {
+        if (interval_ >= 0.01 && (state_ == State::Idle || isEvent())) {
             startTimer(interval_);
             state_ = State::Timing;
         } else {
@@ -56,7 +64,7 @@ bool DelayElement::updateOutputValue(bool actionsEnabled)
     case State::On:
         if (input().value() == 0) {
             setOutput(0, actionsEnabled);
-            state_ = State::Idle;
+            state_ = isEvent() ? State::Idle : State::Unheard;
         }
         break;
     }

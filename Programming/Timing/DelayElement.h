@@ -22,7 +22,13 @@ protected:
 
 private:
     static const Setting settings[];
-    enum class State { Idle, Timing, Expired, On };
+    enum class State {
+        Idle,
+        Timing,
+        Expired,
+        On,
+        Unheard ///< it went OFF without an event, and is ON at once if it comes back like that
+    };
 
     double interval_ = 1;
     qint32 cancelAction_ = Cancel; ///< what an input does that turns OFF too early

@@ -83,7 +83,7 @@ public:
     void disable() override;
     void containerWasDisabled() override;
     virtual void enableChildren();
-    void disableChildren();
+    virtual void disableChildren();
     virtual bool canActivateChildren() const { return enabledState() >= EnabledState::Inactive; }
     virtual void updateChildrenActiveState() {}
     /// Lets a child run or rest, as this active collection wants it.

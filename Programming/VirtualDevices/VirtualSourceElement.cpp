@@ -3,6 +3,7 @@
 #include "Output/Driver/VirtualDeviceRecords.h"
 #include "Platform/Log.h"
 #include "Programming/Page/ElementPage.h"
+#include "Programming/Page/KeysUp.h"
 #include "Programming/Sources/ControlElements.h"
 #include "Programming/Tree/RootGroup.h"
 #include "Programming/VirtualDevices/VirtualDeviceController.h"
@@ -34,18 +35,15 @@ const ElementClass VirtualSourceElement::classObject{"VirtualSourceElement",
 
 bool VirtualSourceElement::updateOutputValue(bool actionsEnabled)
 {
-    const bool takesInput = connections().inputCount() && (isToTellLevel_ || hasLetGo_ || input().isFresh());
+    // In a pass the wires may still carry a key that nobody hears any more.
+    const bool letsGo = !isEvent() && std::exchange(hasLetGo_, false);
+    const bool takesInput = connections().inputCount() && (isToTellLevel_ || letsGo || input().isFresh());
     if (takesInput) {
-        const bool isHeldNoMore = hasLetGo_ && input().outputConnection() && hasSetControl();
-        // An edit may also bring back a wire from a key whose device is away.
-        const auto valueHeard = hasLetGo_ || (!isEvent() && followsWithoutEvent())
-                                    ? valueWithKeysUp(input(), KeysUp::Unheard)
-                                    : std::nullopt;
-        hasLetGo_ = valueHeard.has_value();
+        const bool isHeldNoMore = letsGo && input().outputConnection() && hasSetControl();
         // Another key may push the stick by now.
-        const bool isOthers = valueHeard && !isHeldNoMore && !isToTellLevel_;
+        const bool isOthers = letsGo && !isHeldNoMore && !isToTellLevel_;
         isToTellLevel_ = false;
-        const qint32 before = std::exchange(value_, valueHeard.value_or(input().value()));
+        const qint32 before = std::exchange(value_, input().value());
         if (isOthers && !actionsEnabled)
             reportedValue_ = value_;
         else if (value_ != noValue && (actionsEnabled || followsWithoutEvent() || isHeldNoMore))
@@ -145,7 +143,7 @@ std::shared_ptr<VirtualDevice> VirtualSourceElement::virtualDevice()
 
 void VirtualSourceElement::connectionsWillChange()
 {
-    valueCutOff_ = isStick() && hasSetControl() ? valueWithKeysUp(input(), KeysUp::All) : std::nullopt;
+    valueCutOff_ = isStick() && hasSetControl() ? valueWithKeysUp(input()) : std::nullopt;
 }
 
 std::shared_ptr<ActivitySourceValue>

@@ -68,7 +68,7 @@ private:
     qint32 reportedValue_ = 0;
     quint64 deviceStart_ = 0; ///< the start of the device since which that value holds
     bool isToTellLevel_ = false;
-    bool hasLetGo_ = false;             ///< a key may be down that nobody hears
+    bool hasLetGo_ = false;             ///< nobody hears its key any more
     std::optional<qint32> valueCutOff_; ///< where the control goes without its wire
     Platform::Observations deviceStarts_;
     std::weak_ptr<VirtualDevice> device_;

@@ -50,7 +50,7 @@ public:
         Change() { ++current.changes_; }
         ~Change()
         {
-            if (current.changes_ == 1 && current.mustSettle())
+            while (current.changes_ == 1 && current.mustSettle())
                 current.settle();
             --current.changes_;
         }

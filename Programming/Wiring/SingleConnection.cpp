@@ -73,7 +73,7 @@ void InputConnection::changeOutputConnectionTo(OutputConnection *output, bool wi
     outputConnection_ = output;
     if (withElementNotification)
         element().connectionsUpdated();
-    take(output ? output->value() : 0);
+    take(output ? output->carriedValue() : 0);
     if (Workspace::shownPages)
         show(false);
 }

@@ -138,6 +138,14 @@ public:
     void changeValueTo(qint32 value, bool withFade)
     {
         value_ = value;
+        carry(value, withFade);
+    }
+    /// What the wires carry. That is another value than the output's own while nobody can hear its key.
+    qint32 carriedValue() const { return carriedValue_; }
+    /// Sets only that.
+    void carry(qint32 value, bool withFade)
+    {
+        carriedValue_ = value;
         for (InputConnection *input : inputConnections_)
             input->take(value);
         Pass::current.outputWasSet = true;
@@ -146,6 +154,7 @@ public:
     }
 
 private:
+    qint32 carriedValue_ = 0;
     void showAll(bool withFade);
 
     friend class ConnectionController;

@@ -272,6 +272,13 @@ TEST(LightBlockTest, ItsLightFollowsEditsAndGoesOutWithTheBlockOrTheMasterSwitch
     EXPECT_EQ(written(), "b30700");
     CorvaneUndoManager::currentUndoManager()->undo();
     EXPECT_EQ(written(), "b30701");
+
+    const auto page = shared(&programming.page());
+    const auto group = page->parent();
+    group->doRemoveChildren({page});
+    written();
+    group->doAddChildren({page});
+    EXPECT_EQ(written(), "b30701 bbffff") << "the page has moved";
 }
 
 TEST(LightBlockTest, TheIntensityIsFullAgainWhenNoBlockSetsIt)
