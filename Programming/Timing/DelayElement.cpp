@@ -32,11 +32,14 @@ const ElementClass DelayElement::classObject{"DelayElement",
 
 bool DelayElement::updateOutputValue(bool actionsEnabled)
 {
+    // A key that is heard again while it is held needs no second wait. The pulses of a repeater behind a Toggle
+    // may come without an event, too, and each is delayed.
+    const State off = !isEvent() && inputsHeldBy() == HeldBy::Unheard ? State::Unheard : State::Idle;
     // What changes because the page comes to rest is nothing to wait after.
     if (!isEvent() && !isEnabled() && input().isFresh()) {
         const bool wasOn = state_ == State::On || state_ == State::Unheard;
         abortTimer();
-        state_ = input().value() == 1 ? State::On : wasOn ? State::Unheard : State::Idle;
+        state_ = input().value() == 1 ? State::On : wasOn ? off : State::Idle;
         return setOutput(input().value(), actionsEnabled);
     }
     switch (state_) {
@@ -64,7 +67,7 @@ bool DelayElement::updateOutputValue(bool actionsEnabled)
     case State::On:
         if (input().value() == 0) {
             setOutput(0, actionsEnabled);
-            state_ = isEvent() ? State::Idle : State::Unheard;
+            state_ = off;
         }
         break;
     }
