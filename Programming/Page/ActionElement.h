@@ -95,6 +95,8 @@ public:
     /// After a settling a control may hold what was ON by itself.
     void noteHolders();
     void forgiveMissedOff() { pair_ = pair_ == Pair::OffMissed ? Pair::Closed : pair_; }
+    /// Whether the block missed it only so far: its key is still held, though nobody hears that.
+    bool isOffToCome() const { return pair_ == Pair::OffMissed && inputsHeldBy() == HeldBy::Unheard; }
     /// What keeps the output from being as it is with no control down and no device away. Where it stays when
     /// the key is let go that is `Nothing`, whatever the inputs are.
     enum class HeldBy {

@@ -216,7 +216,7 @@ void ElementPage::forgiveMissedActions()
     unsettled_.forgives = unsettled_.count > 0;
     if (std::exchange(hasMissedActions_, false))
         for (const auto &block : elements())
-            block->forgiveMissedOff();
+            block->isOffToCome() ? actionWasMissed() : block->forgiveMissedOff();
 }
 
 void ElementPage::letGo(const EvaluationOrder::Pointer &reached, const EvaluationOrder::Pointer &stillReached)
