@@ -110,7 +110,7 @@ std::shared_ptr<ProcessInfo> ProcessInfo::processInfoWithRunningApplication(cons
     const auto info = std::make_shared<ProcessInfo>();
     const QString program = applicationOfProgram(executable);
     info->file_ = program == executable ? ApplicationFile{program, ApplicationStyle::Executable}
-                                        : applicationFile(program);
+                                        : applicationFileInTime(program);
     info->displayName_ = application->name;
     const bool isJava = isJavaExecutableURL(executable);
     if (const Application launcher = isJava ? javaLauncher(*application) : nullptr) {
@@ -125,7 +125,7 @@ std::shared_ptr<ProcessInfo> ProcessInfo::processInfoWithRunningApplication(cons
         // All the programs of a runtime share its file, all parts of an office program too, and many scripts
         // have the same name, but some have a desktop file of their own.
         const QString &bundle = application->bundle;
-        const ApplicationFile entry = applicationFile(bundle);
+        const ApplicationFile entry = bundle.isEmpty() ? ApplicationFile() : applicationFileInTime(bundle);
         const bool isCommand =
             !entry.needsOptions && entry.programs.contains(QFileInfo(executable).fileName().toLower());
         if (!bundle.isEmpty() && (isJava || (bundle.endsWith(".desktop") && !isCommand)))

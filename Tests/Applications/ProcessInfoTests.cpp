@@ -9,6 +9,8 @@
 
 #include <gmock/gmock.h>
 
+#include <sys/stat.h>
+
 using namespace Platform;
 using testing::ElementsAre;
 
@@ -295,6 +297,16 @@ TEST_F(ProcessInfoTest, TellsScriptsOfOneNameApart)
     const Application two = launch("two");
     EXPECT_FALSE(chosen->application());
     EXPECT_FALSE(named->application());
+}
+
+/// Whoever opens a pipe waits for a writer, as for a file on a network share that hangs.
+TEST_F(ProcessInfoTest, TellsOfARunningApplicationWhoseFileHangs)
+{
+    const Tree tree;
+    const QString far = tree.at("far.desktop");
+    ASSERT_EQ(::mkfifo(far.toUtf8(), 0600), 0);
+    const Application running = applications.launch("/opt/far", {.name = "Far", .bundle = far});
+    EXPECT_EQ(ProcessInfo::processInfoWithRunningApplication(running)->displayName(), "Far");
 }
 
 TEST(ProcessInfo, HasProgramsFollowedThatItIsAbout)
