@@ -231,7 +231,9 @@ struct HungFile : QFile {
 
 TEST_F(WholeEditor, OpensAndShowsABlockWhileItsApplicationsFileHangs)
 {
-    const HungFile file("far.desktop");
+    const QString installed = ".local/share/applications";
+    ASSERT_TRUE(QDir(Folders::home()).mkpath(installed));
+    const HungFile file(installed + "/far.desktop");
     storeProgramming("page Keys\nblock far Application Location=\"{100, 40}\" "
                      "ProcessInfo={\"Mode\":0,\"Processes\":[{\"Path\":\"" +
                      file.fileName() + "\",\"Layer\":0}]}");
@@ -243,7 +245,12 @@ TEST_F(WholeEditor, OpensAndShowsABlockWhileItsApplicationsFileHangs)
     const QRect inspector = latestOf(2).frame;
     click({inspector.center().x(), inspector.bottom() - 46}); // Add
     AWAIT(shown(true).size() == 1);
+    const size_t windows = shown().size();
+    press({XK_Up}); // Choose other application…
+    press({XK_Return});
+    AWAIT(shown().size() == windows + 1);
     press({XK_Escape});
+    AWAIT(shown().size() == windows);
     closeMainWindow();
     EXPECT_TRUE(editor->endsWell());
 }

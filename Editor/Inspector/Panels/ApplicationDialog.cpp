@@ -8,6 +8,7 @@
 #include "Kit/Look.h"
 #include "Kit/Widgets.h"
 #include "Platform/Folders.h"
+#include "Platform/Machine.h"
 
 #include <QApplication>
 #include <QFileDialog>
@@ -16,6 +17,7 @@
 #include <QTreeWidget>
 
 using namespace Layout;
+using namespace Platform;
 
 namespace Inspector
 {
@@ -32,18 +34,13 @@ public:
     {
         setAttribute(Qt::WA_DeleteOnClose);
         setWindowTitle(localized("Applications"));
-        for (const Platform::DesktopEntry &entry : installedApplications())
-            all_.push_back(
-                {entry.path, {{entry.localizedName, {}, applicationIconNamed(entry.icon), entry.path}}});
-        std::ranges::sort(all_, {}, [](const auto &row) { return row.cells[0].value.toString().toLower(); });
-
         search_->setAccessibleName(localized("Search"));
         search_->setPlaceholderText(localized("Search"));
         if (!allowsSeveral)
             list_->view().setSelectionMode(QAbstractItemView::SingleSelection);
         const auto browse = [=, this] {
             choosePath(this, message, "/usr/bin", false, [=, this](const QString &path) {
-                if (Platform::isApplicationFile(path)) {
+                if (isApplicationFile(path)) {
                     reject();
                     chosen({path});
                 } else {
@@ -70,9 +67,24 @@ public:
                 chosen(paths);
         });
         listMatches({});
+        Machine::current().threads().read("Applications", [self = std::weak_ptr(self_)]() -> Threads::Call {
+            return [self, installed = installedApplications()] {
+                if (const auto dialog = self.lock())
+                    (*dialog)->take(installed);
+            };
+        });
     }
 
 private:
+    void take(const std::vector<DesktopEntry> &installed)
+    {
+        for (const DesktopEntry &entry : installed)
+            all_.push_back(
+                {entry.path, {{entry.localizedName, {}, applicationIconNamed(entry.icon), entry.path}}});
+        std::ranges::sort(all_, {}, [](const auto &row) { return row.cells[0].value.toString().toLower(); });
+        listMatches(search_->text());
+    }
+
     /// From the search field Down and Up lead through the matches.
     bool eventFilter(QObject *, QEvent *event) override
     {
@@ -97,6 +109,8 @@ private:
         list_->selectionChanged();
     }
 
+    /// For the files of applications, any of which may be on a network share that hangs.
+    const std::shared_ptr<ApplicationDialog *> self_ = std::make_shared<ApplicationDialog *>(this);
     std::vector<CellList::Row> all_;
     QLabel *message_ = Widgets::label();
     QLineEdit *search_ = new QLineEdit;
@@ -131,7 +145,7 @@ QWidget *choosePath(QWidget *parent, const QString &title, const QString &start,
     auto *dialog = new QFileDialog(parent, title,
                                    item.isDir()    ? start
                                    : item.exists() ? item.path()
-                                                   : Platform::Folders::home());
+                                                   : Folders::home());
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setFileMode(isFolder ? QFileDialog::Directory : QFileDialog::ExistingFile);
     dialog->setOption(QFileDialog::ShowDirsOnly, isFolder);
