@@ -7,9 +7,9 @@
 #include "Platform/TextFormat.h"
 
 #include <QFileInfo>
+#include <QSet>
 
 #include <algorithm>
-#include <map>
 
 using namespace Platform;
 
@@ -41,16 +41,30 @@ const Layer *layerWithNumber(qint64 number)
     return number >= 0 && number < qint64(std::size(layers)) ? &layers[number] : nullptr;
 }
 
-/// Many blocks may name an application on a network share that hangs. Only the first waits for it.
+/// Posted with the path and the file of an application that was not waited for.
+const NotificationName applicationFileAnswered{"ApplicationFileAnswered"};
+
+/// Many blocks may name applications on a network share that hangs. Only the first is waited for; of the
+/// others no more than the path is known until they answer.
 ApplicationFile applicationFileInTime(const QString &path)
 {
-    static std::map<QString, std::future<ApplicationFile>> readings;
-    const auto [reading, isFirst] = readings.try_emplace(path);
-    if (isFirst)
-        reading->second = readApart([path] { return applicationFile(path); });
-    if (reading->second.wait_for(std::chrono::seconds(isFirst ? 1 : 0)) != std::future_status::ready)
+    static QSet<QString> late;
+    const std::chrono::milliseconds longest(late.isEmpty() ? 1000 : 50);
+    if (late.contains(path))
         return {path};
-    return readings.extract(reading).mapped().get();
+    if (const auto file = readInTime([path] { return std::optional(applicationFile(path)); }, {}, longest))
+        return *file;
+    late << path;
+    Machine::current().threads().read("Application", [path]() -> Threads::Call {
+        return [path, file = applicationFile(path)] {
+            late.remove(path);
+            // What it says of running programs is no news.
+            Machine::current().applications().catchUp([&] {
+                post(applicationFileAnswered, nullptr, {{"Path", path}, {"File", QVariant::fromValue(file)}});
+            });
+        };
+    });
+    return {path};
 }
 
 /// The application that launched the Java runtime, when that tells programs apart.
@@ -98,6 +112,14 @@ ProcessInfo::ProcessInfo()
     });
     observe(ProcessMonitorFrontApplicationChangedNotification,
             [this](const Application &front) { frontApplicationChanged(front); });
+    observations_.observe(applicationFileAnswered, [this](const Notification &answer) {
+        if (answer.info["Path"] != URL())
+            return;
+        const auto file = answer.info["File"].value<ApplicationFile>();
+        file_.programs = file.programs; // the path stays, since others know the application by it
+        file_.needsOptions = file.needsOptions;
+        locateRunningApplication();
+    });
 }
 
 std::shared_ptr<ProcessInfo> ProcessInfo::processInfoWithRunningApplication(const Application &application)

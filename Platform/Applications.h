@@ -59,6 +59,13 @@ public:
     virtual std::shared_ptr<void> follow(Programs) { return nullptr; }
     /// Whether what is told now was so already when someone began to follow it, and is no news.
     bool isCatchingUp() const { return isCatchingUp_; }
+    /// Makes a call that tells such things.
+    void catchUp(const std::function<void()> &call)
+    {
+        const bool wasCatchingUp = std::exchange(isCatchingUp_, true);
+        call();
+        isCatchingUp_ = wasCatchingUp;
+    }
 
 protected:
     void setAll(Applications applications);

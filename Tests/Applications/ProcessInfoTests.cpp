@@ -309,6 +309,26 @@ TEST_F(ProcessInfoTest, TellsOfARunningApplicationWhoseFileHangs)
     EXPECT_EQ(ProcessInfo::processInfoWithRunningApplication(running)->displayName(), "Far");
 }
 
+TEST_F(ProcessInfoTest, KnowsARunningApplicationWhenItsFileAnswersLate)
+{
+    const Tree tree;
+    QFile far(tree.at("far.desktop"));
+    ASSERT_EQ(::mkfifo(far.fileName().toUtf8(), 0600), 0);
+    applications.launch("/opt/far");
+    const auto info = ProcessInfo::processInfoWithPath(far.fileName(), ProcessInfo::Running);
+    EXPECT_FALSE(info->targetLayerSatisfied());
+    Observations observations;
+    observations.observe(ProcessInfoTargetLayerSatisfiedChanged, info.get(), [&](const Notification &) {
+        EXPECT_TRUE(applications.isCatchingUp()) << "nothing acts on it";
+    });
+    far.remove();
+    ASSERT_TRUE(far.open(QFile::WriteOnly));
+    far.write("[Desktop Entry]\nType=Application\nName=Far\nExec=/opt/far\n");
+    far.close();
+    testMachine().settle();
+    EXPECT_TRUE(info->targetLayerSatisfied());
+}
+
 TEST(ProcessInfo, HasProgramsFollowedThatItIsAbout)
 {
     using enum RunningApplications::Programs;
