@@ -2,11 +2,13 @@
 
 #include "Basics/CorvaneUndoManager.h"
 #include "Editor/Shared/Selection.h"
+#include "Editor/Shared/WorkingPlace.h"
 #include "Editor/Transfer/BlockTransfer.h"
 #include "Editor/Transfer/ExportFile.h"
 #include "Editor/Workspace/CollectionWSController.h"
 #include "Programming/Page/ElementPage.h"
 
+#include <QLineEdit>
 #include <QScopedValueRollback>
 
 #include <unordered_set>
@@ -100,7 +102,8 @@ void GroupPageController::didChangeItems(const Items &added)
     // The menu bar makes new items also while another category is shown.
     host_.showProgramming();
     select(added);
-    if (!added.empty()) // keys are for them, not for the page that was left
+    // Keys are for them, not for the page that was left. The name of a virtual device waits to be typed.
+    if (!added.empty() && !qobject_cast<QLineEdit *>(WorkingPlace::focusIn(*outline_->window())))
         outline_->setFocus();
 }
 
