@@ -125,7 +125,8 @@ bool WorkingPlace::eventFilter(QObject *watched, QEvent *event)
 {
     const QEvent::Type type = event->type();
     auto *widget = watched->isWidgetType() ? static_cast<QWidget *>(watched) : nullptr;
-    if (widget && (type == QEvent::MouseButtonPress || type == QEvent::Wheel))
+    const bool isPress = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
+    if (widget && (isPress || type == QEvent::Wheel))
         followPress(*widget, type == QEvent::Wheel);
     else if (widget && type == QEvent::Show && !event->spontaneous())
         followShow(*widget);
@@ -212,10 +213,13 @@ void WorkingPlace::followPress(QWidget &pressed, bool isWheel)
     const bool canStay =
         place && (place->windowType() != Qt::Window || pressedWindow->windowType() != Qt::Window);
     if (qobject_cast<QMenuBar *>(&pressed) ||
-        (canStay && hasCaret(*place) && (isWheel || !takesFocus(pressed))))
+        (canStay && hasCaret(*place) && (isWheel || !takesFocus(pressed)))) {
         take(place ? place : pressedWindow);
-    else if (!isWheel) // whoever uses a palette is working on a page
+        // After a quick second press the keyboard may come later than that.
+        isOurTurn_ |= !isWheel && pressedWindow != window();
+    } else if (!isWheel) { // whoever uses a palette is working on a page
         take(isPalette(*pressedWindow) ? pressedWindow->parentWidget() : pressedWindow);
+    }
 }
 
 void WorkingPlace::take(QWidget *window)

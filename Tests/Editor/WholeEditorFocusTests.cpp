@@ -71,6 +71,14 @@ TEST_F(WholeEditorFocus, TheKeyboardIsBackInTheInspectorAfterWhateverTookIt)
              click({mainWindow.frame.right() - 10, mainWindow.frame.center().y()});
              QThread::msleep(500);
          }},
+        {"a double click on the page's scroll bar",
+         [&] {
+             const QPoint scrollBar(mainWindow.frame.right() - 10, mainWindow.frame.center().y());
+             click(scrollBar);
+             QThread::msleep(100);
+             click(scrollBar);
+             QThread::msleep(500);
+         }},
         {"another program, while the hand moves the mouse",
          [&] {
              const QPoint outside(1530, 1020);
