@@ -253,9 +253,10 @@ void WorkingPlace::takeBackSoon()
     };
     const auto takeBack = [=, this] {
         QWidget *active = QApplication::activeWindow();
-        // Their end comes here, too.
-        if (!active || QApplication::activePopupWidget() || QApplication::mouseButtons())
+        if (!active || QApplication::activePopupWidget()) // whose end comes here, too
             return;
+        if (QApplication::mouseButtons()) // a window behind a dialog doesn't hear when they come up
+            return takeBackSoon();
         QWidget *place = window();
         if ((place && isRolledUp(*place)) || isChosenByPointer(*active))
             return take(active);

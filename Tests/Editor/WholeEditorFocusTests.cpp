@@ -40,6 +40,12 @@ TEST_F(WholeEditorFocus, TheKeyboardIsBackInTheInspectorAfterWhateverTookIt)
          [&] {
              click(inspector.frame.bottomLeft() + QPoint(50, -110));
              AWAIT(hasKeyboard(latestOf(3)));
+             const QPoint blocked = mainWindow.frame.bottomLeft() + QPoint(40, -60);
+             mouse(blocked, Button1, true);
+             QThread::msleep(200); // as long as a hand presses it
+             mouse(blocked, Button1, false);
+             QThread::msleep(500);
+             AWAIT(hasKeyboard(latestOf(3)));
              press({XK_Return});
          }},
         {"another program",
