@@ -146,12 +146,13 @@ void WorkingPlace::followShow(QWidget &shown)
 
 void WorkingPlace::followHide(QWidget &hidden)
 {
+    const QWindow *focus = QGuiApplication::focusWindow();
+    const bool hadKeyboard = focus && focus == hidden.windowHandle();
     const bool wasPlace = !windows_.empty() && &hidden == windows_.front();
-    isOurTurn_ |= wasPlace;
+    isOurTurn_ |= wasPlace || (hadKeyboard && isPalette(hidden));
     if (isOurTurn_ && hidden.windowType() == Qt::Popup)
         takeBackSoon();
-    const QWindow *focus = QGuiApplication::focusWindow();
-    if (!wasPlace || hidden.windowType() == Qt::Window || !focus || focus != hidden.windowHandle())
+    if (!wasPlace || hidden.windowType() == Qt::Window || !hadKeyboard)
         return;
     // Some window managers go back to another program, from which the editor was called.
     const auto stay = [this] {

@@ -48,6 +48,16 @@ TEST_F(WholeEditorFocus, TheKeyboardIsBackInTheInspectorAfterWhateverTookIt)
              AWAIT(hasKeyboard(latestOf(3)));
              press({XK_Return});
          }},
+        {"a palette that was clicked and closed",
+         [&] {
+             press({XK_Control_L, XK_k});
+             const Shown keys = latestOf(3);
+             click(titleBar(keys.frame));
+             AWAIT(hasKeyboard(keys));
+             press({XK_Control_L, XK_w});
+             AWAIT(shown().size() == 2);
+             QThread::msleep(500);
+         }},
         {"another program",
          [&] {
              focusOtherProgram();
