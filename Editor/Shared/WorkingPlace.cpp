@@ -214,13 +214,10 @@ void WorkingPlace::followPress(QWidget &pressed, bool isWheel)
     const bool canStay =
         place && (place->windowType() != Qt::Window || pressedWindow->windowType() != Qt::Window);
     if (qobject_cast<QMenuBar *>(&pressed) ||
-        (canStay && hasCaret(*place) && (isWheel || !takesFocus(pressed)))) {
+        (canStay && hasCaret(*place) && (isWheel || !takesFocus(pressed))))
         take(place ? place : pressedWindow);
-        // After a quick second press the keyboard may come later than that.
-        isOurTurn_ |= !isWheel && pressedWindow != window();
-    } else if (!isWheel) { // whoever uses a palette is working on a page
+    else if (!isWheel) // whoever uses a palette is working on a page
         take(isPalette(*pressedWindow) ? pressedWindow->parentWidget() : pressedWindow);
-    }
 }
 
 void WorkingPlace::take(QWidget *window)
@@ -256,8 +253,11 @@ void WorkingPlace::takeBackSoon()
         QWidget *active = QApplication::activeWindow();
         if (!active || QApplication::activePopupWidget()) // whose end comes here, too
             return;
-        if (QApplication::mouseButtons()) // a window behind a dialog doesn't hear when they come up
-            return takeBackSoon();
+        if (QApplication::mouseButtons()) { // a window behind a dialog doesn't hear when they come up
+            if (dialogAbove(*active))
+                takeBackSoon();
+            return;
+        }
         QWidget *place = window();
         if ((place && isRolledUp(*place)) || isChosenByPointer(*active))
             return take(active);
