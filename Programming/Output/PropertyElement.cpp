@@ -105,11 +105,8 @@ void PropertyElement::performAction()
     const bool isOn = output().value();
     if (std::exchange(hasLetGo_, false) && !isOn)
         return;
-    const auto held = std::exchange(held_, {}).lock();
+    held_.reset();
     const auto target = targetCollection();
-    deleted_.reset();
-    if (!isOn && !target)
-        deleted_ = held;
     {
         const QScopedValueRollback switching(Pass::current.switching,
                                              static_cast<const ActionElement *>(this));
@@ -158,23 +155,8 @@ void PropertyElement::letGo()
     if (!target)
         return;
     hasLetGo_ = true;
-    if (!target->rootGroup())
-        deleted_ = target;
     perform(action(false), target.get());
     holdAgainAfterTurn(); // another control may hold it
-}
-
-/// Undo brings an item back as it was when it was deleted, and what held it has ended since.
-void PropertyElement::endWhenBack()
-{
-    Pass::current.whenSettled([self = weak_from_this()] {
-        const auto block = std::static_pointer_cast<PropertyElement>(self.lock());
-        const auto target = block ? block->deleted_.lock() : nullptr;
-        if (!target || !target->rootGroup())
-            return;
-        block->deleted_.reset();
-        block->perform(block->action(false), target.get());
-    });
 }
 
 /// Who switches a page off, perhaps by a key of that very page, wants what its keys have switched to stay.
@@ -235,8 +217,6 @@ void PropertyElement::itemChanged(const CorvaneElement *item)
 {
     if (!item || !target_ || item->identifier() != target_)
         return;
-    if (item == deleted_.lock().get())
-        endWhenBack();
     lastName_ = item->title();
     redraw();
     post(PropertyElementActionChanged, this);

@@ -55,13 +55,11 @@ private:
     void perform(Action wanted, CorvaneElement *target);
     bool wasPageSwitchedOff() const;
     void holdAgainAfterTurn();
-    void endWhenBack();
 
     QString onWord_ = "None"; ///< as documents hold it. One that we don't know does nothing, and is kept.
     QString offWord_ = "None";
     quint64 target_ = 0;
     QString lastName_;
-    std::weak_ptr<CorvaneElement> held_;    ///< what a control has switched that is still down
-    std::weak_ptr<CorvaneElement> deleted_; ///< the same, where it was let go after the item was deleted
-    bool hasLetGo_ = false;                 ///< the OFF action came before the OFF
+    std::weak_ptr<CorvaneElement> held_; ///< what a control has switched that is still down
+    bool hasLetGo_ = false;              ///< the OFF action came before the OFF
 };

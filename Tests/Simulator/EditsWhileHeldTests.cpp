@@ -175,12 +175,13 @@ TEST(EditsWhileHeld, LetGoOfWhatNobodyHoldsAnyMore)
          "ON",
          "plug other\nset pad 9/1 1\nunplug pad\ncut 4 0\nundo\nset other 9/1 1\nset other 9/1 0\nplug "
          "pad\nset other 9/1 1 > key B down"},
-        // A layer that undo brings back is off, if what held it on has ended.
-        {"block pulse Pulse PulseWidth=1\nblock on Property Target=\"256\" \"True Action\"=Enable \"False "
-         "Action\"=Disable\nwire one>pulse>on\npage Layer Identifier=\"256\" Enabled=0\nblock key Button "
-         "control=pad:9/2 Location=\"{4, 0}\"\nblock b SingleKey key=5\nwire key>b",
-         "set pad 9/1 1\nset pad 9/2 1 > key B down\nset pad 9/2 0 > key B up\ndelete 4\nwait 2\nundo\n"
-         "set pad 9/2 1\nset pad 9/2 0\nset pad 9/1 0\nset pad 9/1 1\nset pad 9/2 1 > key B down"},
+        // A layer that undo brings back is off, if its key came up meanwhile.
+        {"block pulse Pulse PulseWidth=1\nblock layer Modifier Name=Layer Scope=0\nwire "
+         "one>pulse>layer\npage "
+         "Others\nblock key Button control=pad:9/3\nblock b SingleKey key=5\nwire key>b\nrequire key layer "
+         "ON",
+         "set pad 9/1 1\nset pad 9/3 1 > key B down\nset pad 9/3 0 > key B up\ndelete 1\nset pad 9/1 0\nwait "
+         "2\nundo\nset pad 9/3 1\nset pad 9/3 0\nset pad 9/1 1\nset pad 9/3 1 > key B down"},
         // So is one whose pad was pulled out while its key's page was away.
         {"device other 05F3:0001 Maker Other 05010907A101 0509190129081500250175019508 8102 C0\nblock held "
          "Button control=pad:9/3 UseDetachedValue=true\nblock on Property Target=\"256\" \"True "
