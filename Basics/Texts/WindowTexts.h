@@ -606,9 +606,9 @@ inline constexpr std::string_view windowTexts[] = {
     QT_TRANSLATE_NOOP("Gantrix",
                       "The Device Registry page contains information about drivers that are currently active "
                       "in the system.  This identifies which driver is controlling a particular device."),
-    QT_TRANSLATE_NOOP("Gantrix",
-                      "The USB Prober page contains details about each USB device that is currently attached. "
-                      " This identifies features of each device and their controls."),
+    QT_TRANSLATE_NOOP(
+        "Gantrix", "The USB Prober page contains details about each USB device that is currently attached. "
+                   " This identifies features of each device and their controls."),
     QT_TRANSLATE_NOOP(
         "Gantrix",
         "The Processes page contains a list of the applications that are currently running on the system."),

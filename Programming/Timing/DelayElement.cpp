@@ -32,8 +32,8 @@ const ElementClass DelayElement::classObject{"DelayElement",
 
 bool DelayElement::updateOutputValue(bool actionsEnabled)
 {
-    // A key that is heard again while it is held needs no second wait. The pulses of a repeater behind a Toggle
-    // may come without an event, too, and each is delayed.
+    // A key that is heard again while it is held needs no second wait. The pulses of a repeater behind a
+    // Toggle may come without an event, too, and each is delayed.
     const State off = !isEvent() && inputsHeldBy() == HeldBy::Unheard ? State::Unheard : State::Idle;
     // What changes because the page comes to rest is nothing to wait after.
     if (!isEvent() && !isEnabled() && input().isFresh()) {

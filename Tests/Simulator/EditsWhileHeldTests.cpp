@@ -176,8 +176,7 @@ TEST(EditsWhileHeld, LetGoOfWhatNobodyHoldsAnyMore)
          "plug other\nset pad 9/1 1\nunplug pad\ncut 4 0\nundo\nset other 9/1 1\nset other 9/1 0\nplug "
          "pad\nset other 9/1 1 > key B down"},
         // A layer that undo brings back is off, if its key came up meanwhile.
-        {"block pulse Pulse PulseWidth=1\nblock layer Modifier Name=Layer Scope=0\nwire "
-         "one>pulse>layer\npage "
+        {"block dwell Dwell DwellTime=1\nblock layer Modifier Name=Layer Scope=0\nwire one>dwell>layer\npage "
          "Others\nblock key Button control=pad:9/3\nblock b SingleKey key=5\nwire key>b\nrequire key layer "
          "ON",
          "set pad 9/1 1\nset pad 9/3 1 > key B down\nset pad 9/3 0 > key B up\ndelete 1\nset pad 9/1 0\nwait "
