@@ -553,6 +553,8 @@ TEST_F(WholeEditorFocus, AClickBackIntoTheEditorChoosesTheWindow)
     for (const size_t windows : {2, 3}) {
         press({XK_Alt_L, XK_i});
         choose({3}); // New Inspector Window
+        // A busy window manager may leave the keyboard where it was.
+        click(latestOf(windows).frame.topLeft() + QPoint(100, 65));
         AWAIT(hasKeyboard(latestOf(windows)));
     }
     focusOtherProgram();
