@@ -36,7 +36,8 @@ const ElementClass VirtualSourceElement::classObject{"VirtualSourceElement",
 bool VirtualSourceElement::updateOutputValue(bool actionsEnabled)
 {
     // In a pass the wires may still carry a key that nobody hears any more.
-    const bool letsGo = !isEvent() && std::exchange(hasLetGo_, false);
+    const auto *itsPage = static_cast<ElementPage *>(container());
+    const bool letsGo = !isEvent() && std::exchange(hasLetGo_, false) && !(itsPage && itsPage->showsKeys());
     const bool takesInput = connections().inputCount() && (isToTellLevel_ || letsGo || input().isFresh());
     if (takesInput) {
         const bool isHeldNoMore = letsGo && input().outputConnection() && hasSetControl();
@@ -87,6 +88,8 @@ void VirtualSourceElement::enable()
 
 void VirtualSourceElement::hierarchyDidChange()
 {
+    if (!rootGroup())
+        connectionsWillChange(); // undo may take away a page that is on
     SourceElement::hierarchyDidChange();
     deviceStarts_.clear();
     if (isHeld() || !rootGroup())
@@ -157,7 +160,7 @@ void VirtualSourceElement::letGo()
 {
     if (!isHeld()) {
         const auto valueCutOff = std::exchange(valueCutOff_, std::nullopt);
-        if (isStick() && input().outputConnection()) {
+        if (isStick() && input().outputConnection() && rootGroup()) {
             hasLetGo_ = true;
             requestSettling(Cause::Control);
         } else if (valueCutOff) {
