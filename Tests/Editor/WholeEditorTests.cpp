@@ -248,7 +248,7 @@ TEST_F(WholeEditor, OpensAndShowsABlockWhileItsApplicationsFileHangs)
     const size_t windows = shown().size();
     press({XK_Up}); // Choose other application…
     press({XK_Return});
-    AWAIT(shown().size() == windows + 1);
+    AWAIT(hasKeyboard(latestOf(windows + 1)));
     press({XK_Escape});
     AWAIT(shown().size() == windows);
     closeMainWindow();
