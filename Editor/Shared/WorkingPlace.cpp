@@ -190,7 +190,7 @@ void WorkingPlace::followKeyboard()
             return takeBackSoon();
         const QPointer before = windows_.empty() ? nullptr : windows_.front();
         take(active);
-        if (windows_.front() != before)
+        if (!windows_.empty() && windows_.front() != before) // a palette is none
             arrival_ = Platform::now();
     }
 }

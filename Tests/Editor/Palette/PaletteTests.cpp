@@ -372,6 +372,16 @@ TEST(Palettes, ComeBackUnminimizedWithTheMainWindow)
     EXPECT_FALSE(window.isMinimized());
 }
 
+TEST(Palettes, MayHaveTheKeyboardBeforeAnyOtherWindow)
+{
+    WorkingPlace::widget(); // follows the keyboard from now on
+    QWidget mainWindow;
+    PaletteWindowController window(&mainWindow);
+    window.show();
+    window.activateWindow();
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
+}
+
 TEST(Palettes, LeaveTheKeyboardToTheMainWindowUnlessTheyAreUsedWithIt)
 {
     QWidget mainWindow;
