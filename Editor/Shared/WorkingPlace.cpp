@@ -246,18 +246,18 @@ void WorkingPlace::takeBackSoon()
 {
     const auto giveUp = [this] {
         QWidget *active = QApplication::activeWindow();
-        if (active && !dialogAbove(*active))
+        if (active && dialogAbove(*active))
+            takeBackSoon(); // the window manager may have missed it, and no key is of use there
+        else if (active)
             take(active);
     };
     const auto takeBack = [=, this] {
         QWidget *active = QApplication::activeWindow();
         if (!active || QApplication::activePopupWidget()) // whose end comes here, too
             return;
-        if (QApplication::mouseButtons()) { // a window behind a dialog doesn't hear when they come up
-            if (dialogAbove(*active))
-                takeBackSoon();
+        // A window behind a dialog doesn't hear when they come up, and needs no press.
+        if (QApplication::mouseButtons() && !dialogAbove(*active))
             return;
-        }
         QWidget *place = window();
         if ((place && isRolledUp(*place)) || isChosenByPointer(*active))
             return take(active);
