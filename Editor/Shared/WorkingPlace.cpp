@@ -186,6 +186,9 @@ void WorkingPlace::followKeyboard()
         take(dialog);
         takeBackSoon();
     } else if (active->isVisible()) { // one that has closed may hear late that it has the keyboard
+        // Qt may say so although a window behind the dialog was pressed just now and has the keyboard.
+        if (active->isModal() && active == window() && return_.isValid())
+            return;
         if (isOurTurn_ && active != window() && window() && window()->windowType() != Qt::Window)
             return takeBackSoon();
         const QPointer before = windows_.empty() ? nullptr : windows_.front();
@@ -255,10 +258,10 @@ void WorkingPlace::takeBackSoon()
         QWidget *active = QApplication::activeWindow();
         if (!active || QApplication::activePopupWidget()) // whose end comes here, too
             return;
-        // A window behind a dialog doesn't hear when they come up, and needs no press.
-        if (QApplication::mouseButtons() && !dialogAbove(*active))
-            return;
         QWidget *place = window();
+        // A window behind a dialog doesn't hear when they come up, and needs no press.
+        if (QApplication::mouseButtons() && !(place && place->isModal()))
+            return;
         if ((place && isRolledUp(*place)) || isChosenByPointer(*active))
             return take(active);
         isOurTurn_ = false;

@@ -160,6 +160,8 @@ TEST_F(WholeEditorFocus, AMenuThatWasClosedAgainTakesNothingFromThePage)
         ASSERT_NO_FATAL_FAILURE(closeMenuInInspector(byKeys));
         click(titleBar(mainWindow.frame));
         AWAIT(hasKeyboard(mainWindow));
+        rest(); // until the window manager no longer takes the next click for a drag
+        AWAIT(isPointerFree());
         press({XK_Delete});
         AWAIT((press({XK_Control_L, XK_s}), storedPages().front()->elements().empty()));
         press({XK_Control_L, XK_z});
