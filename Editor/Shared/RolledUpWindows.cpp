@@ -15,17 +15,16 @@ static constexpr double secondsToTell = 0.05; ///< that a window is open
 RolledUpWindows::RolledUpWindows()
 {
     qApp->installEventFilter(this);
-    // A window manager may hold the keyboard only while it moves a window.
     connect(qApp, &QGuiApplication::focusWindowChanged, this, [this] {
-        if (!QApplication::activeWindow() && !QApplication::activePopupWidget())
+        if (!QApplication::activePopupWidget())
             leaveSoon();
     });
     observations_.observe(CorvaneDidBecomeActiveNotification,
                           [this](const Platform::Notification &) { leaveSoon(); });
 }
 
-/// The pointer may only rest on the title bar where the keyboard follows it, which must not cover another
-/// program.
+/// Soon, since a window manager may hold the keyboard only while it moves a window. Where the keyboard follows
+/// the pointer, this may only rest on the title bar, which must not cover another program.
 void RolledUpWindows::leaveSoon()
 {
     timer_.startOnce(Platform::now() + secondsToSettle, [this] {

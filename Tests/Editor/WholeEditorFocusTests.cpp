@@ -393,7 +393,10 @@ TEST_F(WholeEditorFocus, AboutCanBeMovedAndClosesWhenAnotherWindowGetsTheKeyboar
         [&] { click(mainWindow.frame.bottomLeft() + QPoint(50, -100)); },
         [&] { focusOtherProgram(); },
         [&] { // rolled up, before the main window has the keyboard
-            click(titleBar(shown().back().frame), Button4);
+            const QRect frame = shown().back().frame, corner(frame.center(), frame.bottomRight());
+            const QImage open = picture(corner);
+            click(titleBar(frame), Button4);
+            AWAIT(picture(corner) != open);
             focusOtherProgram();
         },
     };
@@ -511,6 +514,13 @@ TEST_F(WholeEditorUnderThePointer, ARolledUpTitleBarTakesNoKeysAndCoversNoOtherP
     click(titleBar(frame), Button4);
     AWAIT(picture(lowerPart) != open);
     const QPoint page = mainWindow.frame.topLeft() + QPoint(300, 300);
+    for (int again = 0; again < 2; ++again) {
+        glide(titleBar(frame), page);
+        AWAIT(hasKeyboard(mainWindow));
+        glide(page, titleBar(frame));
+        QThread::msleep(1000);
+        AWAIT(hasKeyboard(mainWindow));
+    }
     glide(titleBar(frame), page);
     AWAIT(hasKeyboard(mainWindow));
     const QRect part(page, QSize(50, 50));
