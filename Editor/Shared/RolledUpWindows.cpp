@@ -23,8 +23,8 @@ RolledUpWindows::RolledUpWindows()
                           [this](const Platform::Notification &) { leaveSoon(); });
 }
 
-/// Soon, since a window manager may hold the keyboard only while it moves a window. Where the keyboard follows
-/// the pointer, this may only rest on the title bar, which must not cover another program.
+/// Soon, since a window manager may hold the keyboard only while it moves a window. Where the keyboard
+/// follows the pointer, this may only rest on the title bar, which must not cover another program.
 void RolledUpWindows::leaveSoon()
 {
     timer_.startOnce(Platform::now() + secondsToSettle, [this] {
