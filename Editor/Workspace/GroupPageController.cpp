@@ -102,9 +102,15 @@ void GroupPageController::didChangeItems(const Items &added)
     // The menu bar makes new items also while another category is shown.
     host_.showProgramming();
     select(added);
-    // Keys are for them, not for the page that was left. The name of a virtual device waits to be typed.
-    if (!added.empty() && !qobject_cast<QLineEdit *>(WorkingPlace::focusIn(*outline_->window())))
-        outline_->setFocus();
+    if (!added.empty())
+        outline_->setFocus(); // keys are for them, not for the page that was left
+}
+
+void GroupPageController::didAddVirtualDevice()
+{
+    WorkingPlace::choose(host_.currentPane());
+    if (auto *name = qobject_cast<QLineEdit *>(WorkingPlace::focusIn(*outline_->window())))
+        name->selectAll(); // what is typed replaces it
 }
 
 void GroupPageController::showImported(const Items &items)

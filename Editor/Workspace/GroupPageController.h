@@ -35,6 +35,7 @@ private:
     Group shownGroup() const override { return RootGroup::defaultRootGroup(); }
     Group parentForNewElement() const override;
     void didChangeItems(const Items &added) override;
+    void didAddVirtualDevice() override;
 
     void outlineSelectionDidChange() override;
     void toggleEnabledState(const Item &item) override;

@@ -108,6 +108,7 @@ void ItemCommands::addVirtualDevice(const char *className)
     parentForNewElement()->doAddChildren({device});
     device->start();
     didChangeItems({device});
+    didAddVirtualDevice();
 }
 
 void ItemCommands::paste()

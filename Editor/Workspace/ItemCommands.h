@@ -29,6 +29,8 @@ protected:
     virtual Group parentForNewElement() const { return shownGroup(); }
     /// Items were added, or with none, deleted.
     virtual void didChangeItems(const Items & /*added*/) {}
+    /// After didChangeItems.
+    virtual void didAddVirtualDevice() {}
 
     /// Those that make new items.
     std::vector<CommandHandler> creatingHandlers();

@@ -604,14 +604,17 @@ TEST_F(WorkspaceWindow, AVirtualDevicesTileHasItsOwnMenu)
 
 TEST_F(WorkspaceWindow, WhatIsTypedReplacesTheNameOfANewVirtualDevice)
 {
-    click(row("p"));
-    view.currentPane().setFocus();
-    Commands::perform(Command::NewVirtualJoystick, QApplication::focusWidget());
-    settle();
-    auto *name = dynamic_cast<QLineEdit *>(QApplication::focusWidget());
-    ASSERT_TRUE(name);
-    QTest::keyClicks(name, "Wheel");
-    EXPECT_EQ(name->text(), "Wheel");
+    for (const bool isFromPage : {true, false}) {
+        click(row("p"));
+        if (isFromPage)
+            view.currentPane().setFocus();
+        Commands::perform(Command::NewVirtualJoystick, QApplication::focusWidget());
+        settle();
+        auto *name = dynamic_cast<QLineEdit *>(QApplication::focusWidget());
+        ASSERT_TRUE(name);
+        QTest::keyClicks(name, "Wheel");
+        EXPECT_EQ(name->text(), "Wheel");
+    }
 }
 
 TEST_F(WorkspaceWindow, AConfigurationWithoutATitleFollowsItsDevicesNameAlsoAfterAnUndo)
