@@ -37,9 +37,11 @@ bool VirtualSourceElement::updateOutputValue(bool actionsEnabled)
 {
     // In a pass the wires may still carry a key that nobody hears any more.
     const auto *itsPage = static_cast<ElementPage *>(container());
-    const bool letsGo = !isEvent() && std::exchange(hasLetGo_, false) && !(itsPage && itsPage->showsKeys());
+    const bool onlyShows = itsPage && itsPage->showsKeys();
+    const bool letsGo = !isEvent() && std::exchange(hasLetGo_, false) && !onlyShows && !hasOnlyShown_;
     const bool takesInput = connections().inputCount() && (isToTellLevel_ || letsGo || input().isFresh());
     if (takesInput) {
+        hasOnlyShown_ = onlyShows;
         const bool isHeldNoMore = letsGo && input().outputConnection() && hasSetControl();
         // Another key may push the stick by now.
         const bool isOthers = letsGo && !isHeldNoMore && !isToTellLevel_;

@@ -69,6 +69,7 @@ private:
     quint64 deviceStart_ = 0; ///< the start of the device since which that value holds
     bool isToTellLevel_ = false;
     bool hasLetGo_ = false;             ///< nobody hears its key any more
+    bool hasOnlyShown_ = false;         ///< its value, and told no device
     std::optional<qint32> valueCutOff_; ///< where the control goes without its wire
     Platform::Observations deviceStarts_;
     std::weak_ptr<VirtualDevice> device_;
