@@ -53,6 +53,7 @@ PaletteContentController::PaletteContentController(const QString &nameOfList)
     descriptionPane_->setWidget(description_);
     descriptionPane_->setWidgetResizable(true);
     descriptionPane_->setFrameShape(NoFrame);
+    descriptionPane_->setFocusPolicy(Qt::TabFocus);
     descriptionPane_->setBackgroundRole(QPalette::Base);
     descriptionPane_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     descriptionPane_->setMinimumHeight(leastDescriptionHeight);

@@ -169,7 +169,9 @@ bool WorkingPlace::bringsKey(const QObject &window, QEvent &event) const
     const bool isKey =
         type == QEvent::KeyPress || type == QEvent::KeyRelease || type == QEvent::ShortcutOverride;
     QWindow *place = this->window() ? this->window()->windowHandle() : nullptr;
-    if (!isKey || !place || place == &window || QApplication::activePopupWidget())
+    // The key that closes a popup arrives at its window a moment later.
+    const bool isPopup = static_cast<const QWindow &>(window).type() == Qt::Popup;
+    if (!isKey || !place || place == &window || isPopup || QApplication::activePopupWidget())
         return false;
     QCoreApplication::sendEvent(place, &event);
     return true;
@@ -189,7 +191,8 @@ void WorkingPlace::followKeyboard()
         // Qt may say so although a window behind the dialog was pressed just now and has the keyboard.
         if (active->isModal() && active == window() && return_.isValid())
             return;
-        if (isOurTurn_ && active != window() && window() && window()->windowType() != Qt::Window)
+        if (isOurTurn_ && active != window() && window() &&
+            (window()->windowType() != Qt::Window || isPalette(*active)))
             return takeBackSoon();
         const QPointer before = windows_.empty() ? nullptr : windows_.front();
         take(active);

@@ -82,6 +82,21 @@ TEST_F(WholeEditorFocus, TheKeyboardIsBackInTheInspectorAfterWhateverTookIt)
              AWAIT(shown(true).size() == 1);
              press({XK_Escape});
          }},
+        {"a palette's description and its categories",
+         [&] {
+             press({XK_Control_L, XK_1});
+             const Shown palette = latestOf(3);
+             click(palette.frame.bottomLeft() + QPoint(50, -30));
+             QThread::msleep(500);
+             AWAIT(hasKeyboard(inspector));
+             click(palette.frame.topLeft() + QPoint(80, 15));
+             AWAIT(shown(true).size() == 1);
+             press({XK_Return});
+             AWAIT(shown(true).empty() && hasKeyboard(inspector));
+             click(titleBar(palette.frame));
+             AWAIT(hasKeyboard(palette));
+             press({XK_Control_L, XK_w});
+         }},
         {"the page's scroll bar",
          [&] {
              click({mainWindow.frame.right() - 10, mainWindow.frame.center().y()});
@@ -413,6 +428,21 @@ TEST_F(WholeEditorFocus, AboutCanBeMovedAndClosesWhenAnotherWindowGetsTheKeyboar
         AWAIT(shown().back().frame == about.frame.translated(100, 100));
         chooseOther();
         AWAIT(shown().size() == 1);
+    }
+}
+
+TEST_F(WholeEditorFocus, APaletteGivesTheKeyboardBackWhenACategoryWasChosen)
+{
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    const Shown mainWindow = shown().front();
+    press({XK_Control_L, XK_1});
+    const Shown palette = latestOf(2);
+    QThread::msleep(500); // until all of it is drawn
+    for (const KeySym key : {XK_Return, XK_Escape}) {
+        click(palette.frame.topLeft() + QPoint(80, 15));
+        AWAIT(shown(true).size() == 1);
+        press({key});
+        AWAIT(shown(true).empty() && hasKeyboard(mainWindow));
     }
 }
 
