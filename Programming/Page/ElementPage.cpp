@@ -340,7 +340,9 @@ void ElementPage::handleTimer(ActionElement &element)
     const std::optional<Moment> nextFireDate = timers_[&element].fired(element);
     const quint64 registration = timers_[&element].registration;
     settling.reset();
-    if (timers_[&element].isForShow)
+    // A key may have started it before the page came to rest, and is only shown now.
+    if (timers_[&element].isForShow ||
+        (showsKeys_ && element.inputsHeldBy() == ActionElement::HeldBy::Control))
         showPress();
     if (PageController *controller = RootGroup::defaultRootGroup()->pageController())
         controller->updatePages();

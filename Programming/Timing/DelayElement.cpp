@@ -34,9 +34,12 @@ bool DelayElement::updateOutputValue(bool actionsEnabled)
 {
     // A key that is heard again while it is held needs no second wait. The pulses of a repeater behind a
     // Toggle may come without an event, too, and each is delayed.
-    const State off = !isEvent() && inputsHeldBy() == HeldBy::Unheard ? State::Unheard : State::Idle;
-    // What changes because the page comes to rest is nothing to wait after.
-    if (!isEvent() && !isEnabled() && input().isFresh()) {
+    const bool isUnheard = (!isEvent() || !isEnabled()) && inputsHeldBy() == HeldBy::Unheard;
+    const State off = isUnheard ? State::Unheard : State::Idle;
+    const bool waitsOn = !isEnabled() && state_ == State::Timing && (isUnheard || input().value() == 1);
+    // What changes because the page comes to rest is nothing to wait after. But a wait goes on while its key
+    // is held.
+    if (!isEvent() && !isEnabled() && input().isFresh() && !waitsOn) {
         const bool wasOn = state_ == State::On || state_ == State::Unheard;
         abortTimer();
         state_ = input().value() == 1 ? State::On : wasOn ? off : State::Idle;
@@ -56,7 +59,7 @@ bool DelayElement::updateOutputValue(bool actionsEnabled)
         }
         break;
     case State::Timing:
-        if (input().value() == 0 && cancelAction_ == Cancel)
+        if (input().value() == 0 && cancelAction_ == Cancel && !waitsOn)
             abortTimer();
         break;
     case State::Expired:
