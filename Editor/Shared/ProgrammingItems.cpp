@@ -202,6 +202,7 @@ bool moveItems(const Items &items, ElementGroup &target, std::optional<size_t> i
     if (children == target.children())
         return false;
 
+    const Pass::Change change; // in between they are nowhere
     removeFromParents(moving);
     target.doAddChildren(moving, place);
     return true;

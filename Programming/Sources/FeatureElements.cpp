@@ -82,8 +82,13 @@ void DeviceOutputElement::didChangeIdentity() { DeviceLights::shared().forget(*t
 void DeviceOutputElement::leaveDevices()
 {
     SourceElement::leaveDevices();
-    DeviceLights::shared().forget(*this);
-    isForgotten_ = true;
+    // A page that moves leaves its old place first.
+    Pass::current.whenSettled([block = shared(this)] {
+        if (block->rootGroup())
+            return;
+        DeviceLights::shared().forget(*block);
+        block->isForgotten_ = true;
+    });
 }
 
 void DeviceOutputElement::determineInitialValue() { ActionElement::determineInitialValue(); }
