@@ -105,17 +105,19 @@ void PropertyElement::performAction()
     const bool isOn = output().value();
     if (std::exchange(hasLetGo_, false) && !isOn)
         return;
-    held_.reset();
-    const auto target = targetCollection();
+    const auto held = std::exchange(held_, {}).lock();
+    const auto target = isOn ? targetCollection() : targetToEnd(held);
     {
         const QScopedValueRollback switching(Pass::current.switching,
                                              static_cast<const ActionElement *>(this));
         perform(action(isOn), target.get());
     }
-    if (!page()->isEnabled())
+    if (!page()->isEnabled()) {
         letPageComeToRest(page());
-    else if (isOn && action(false) != NoAction && inputsHeldBy() >= HeldBy::Control)
+    } else if (isOn && action(false) != NoAction) {
         held_ = target;
+        isHeldByControl_ = inputsHeldBy() >= HeldBy::Control;
+    }
 }
 
 void PropertyElement::perform(Action wanted, CorvaneElement *target)
@@ -136,8 +138,9 @@ void PropertyElement::perform(Action wanted, CorvaneElement *target)
 bool PropertyElement::updateOutputValue(bool actionsEnabled)
 {
     const bool changed = ActionElement::updateOutputValue(actionsEnabled);
+    // The key of a device that is away may still be down, and holds it again when that is back.
     if (changed && actionsEnabled)
-        hasLetGo_ = false;
+        hasLetGo_ = !output().value() && action(false) != NoAction && inputsHeldBy() == HeldBy::Unheard;
     holdAgainAfterTurn();
     return changed;
 }
@@ -151,11 +154,13 @@ void PropertyElement::letGo()
             if (block && block->wasPageSwitchedOff())
                 block->held_.reset();
         });
-    const auto target = std::exchange(held_, {}).lock();
-    if (!target)
+    // What no control holds stays on until the block goes OFF, and behind a Toggle even then.
+    const bool staysOn = !isHeldByControl_ && output().value() == 1;
+    const auto held = staysOn ? nullptr : std::exchange(held_, {}).lock();
+    if (!held || (!isHeldByControl_ && inputsHeldBy() != HeldBy::Control))
         return;
     hasLetGo_ = true;
-    perform(action(false), target.get());
+    perform(action(false), (isHeldByControl_ ? held : targetToEnd(held)).get());
     holdAgainAfterTurn(); // another control may hold it
 }
 
@@ -177,7 +182,7 @@ void PropertyElement::holdAgainAfterTurn()
     Machine::current().mainLoop().callAfterTurn([self = weak_from_this()] {
         const auto block = std::static_pointer_cast<PropertyElement>(self.lock());
         if (block && block->hasLetGo_ && block->isEnabled() && block->output().value() == 1 &&
-            block->inputsHeldBy() == HeldBy::Control)
+            (!block->isHeldByControl_ || block->inputsHeldBy() == HeldBy::Control))
             block->performAction();
     });
 }
@@ -191,7 +196,7 @@ void PropertyElement::containerWasEnabled()
 void PropertyElement::containerWasDisabled()
 {
     // The key came up before the page rests. If it is down when that wakes, somebody has pressed it anew.
-    if (isEnabled() && output().value() != 1 && inputsHeldBy() != HeldBy::Unheard &&
+    if (isHeldByControl_ && isEnabled() && output().value() != 1 && inputsHeldBy() != HeldBy::Unheard &&
         std::exchange(hasLetGo_, false))
         forgiveMissedOff();
     ActionElement::containerWasDisabled();
@@ -211,6 +216,14 @@ std::shared_ptr<CorvaneElement> PropertyElement::targetCollection() const
     const ElementController *controller = currentElementController();
     const auto target = controller ? controller->elementForIdentifier(target_, true) : nullptr;
     return as<ActionElement>(target) ? nullptr : target;
+}
+
+/// It may have been deleted, and undo brings it back.
+std::shared_ptr<CorvaneElement>
+PropertyElement::targetToEnd(const std::shared_ptr<CorvaneElement> &held) const
+{
+    const auto target = targetCollection();
+    return target ? target : held;
 }
 
 void PropertyElement::itemChanged(const CorvaneElement *item)

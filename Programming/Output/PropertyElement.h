@@ -46,6 +46,7 @@ private:
     }
     template <bool isOn>
     bool changeActionTo(const QVariant &value);
+    std::shared_ptr<CorvaneElement> targetToEnd(const std::shared_ptr<CorvaneElement> &held) const;
     QVariant storedTarget() const;
     bool takeTarget(const QVariant &identifier);
     QVariant targetName() const;
@@ -60,6 +61,7 @@ private:
     QString offWord_ = "None";
     quint64 target_ = 0;
     QString lastName_;
-    std::weak_ptr<CorvaneElement> held_; ///< what a control has switched that is still down
+    std::weak_ptr<CorvaneElement> held_; ///< what the ON action has switched, until the OFF action
+    bool isHeldByControl_ = false;       ///< by one that was down then
     bool hasLetGo_ = false;              ///< the OFF action came before the OFF
 };
