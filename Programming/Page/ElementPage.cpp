@@ -7,6 +7,7 @@
 #include "Platform/Machine.h"
 #include "Programming/Modifiers/ModifierElement.h"
 #include "Programming/Page/ActionElement.h"
+#include "Programming/Page/KeysUp.h"
 #include "Programming/Page/PageController.h"
 #include "Programming/Tree/ElementController.h"
 #include "Programming/Tree/RootGroup.h"
@@ -219,20 +220,28 @@ void ElementPage::forgiveMissedActions()
             block->isOffToCome() ? actionWasMissed() : block->forgiveMissedOff();
 }
 
-void ElementPage::letGo(const EvaluationOrder::Pointer &reached, const EvaluationOrder::Pointer &stillReached)
+template <class IsLost>
+void ElementPage::letGo(const EvaluationOrder::Pointer &reached, const IsLost &isLost)
 {
-    const auto isLost = [&](const ActionElement &element) {
-        return reached->numberOf(element) && !(stillReached && stillReached->numberOf(element));
-    };
     for (const EvaluationOrder::Step &step : reached->steps())
         if (isLost(*step.element))
             step.element->letGo();
     for (auto &[element, entry] : timers_)
-        if (entry.timer.isValid() && isLost(*element))
+        if (entry.timer.isValid() && reached->numberOf(*element) && isLost(*element))
             entry.isSilent = hasSilentTimers_ = true;
 }
 
-void ElementPage::letGoBehind(ActionElement &source) { letGo(source.downstream(), nullptr); }
+void ElementPage::letGoBehind(ActionElement &source, qint32 valueLeft)
+{
+    const auto outputLeft = [&](const ActionElement &block) {
+        return &block == &source ? std::optional(valueLeft) : std::nullopt;
+    };
+    letGo(source.downstream(), [&](const ActionElement &block) {
+        const InputConnection *input = block.connections().inputAtIndex(0);
+        const auto withKeysUp = input && input->value() ? valueWithKeysUp(*input) : std::nullopt;
+        return !withKeysUp || valueWith(*input, outputLeft).value_or(input->value()) == *withKeysUp;
+    });
+}
 
 ElementPage::Reach ElementPage::reachOfHeldControls() const
 {
@@ -247,7 +256,9 @@ ElementPage::Reach ElementPage::reachOfHeldControls() const
 void ElementPage::letGoOfWhatIsCutOff(const Reach &reachBefore)
 {
     for (const auto &[control, reached] : reachBefore)
-        letGo(reached, control->downstream());
+        letGo(reached, [left = control->downstream()](const ActionElement &block) {
+            return !left->numberOf(block);
+        });
 }
 
 void ElementPage::settleWhatIsOwed()

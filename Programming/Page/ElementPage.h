@@ -56,8 +56,9 @@ public:
     void actionWasMissed() { hasMissedActions_ = true; }
     /// After an edit no block makes up an OFF action, not even one that it misses as the edit settles.
     void forgiveMissedActions();
-    /// Has all blocks behind a control whose device has gone let go. Their timers go on silently.
-    void letGoBehind(ActionElement &source);
+    /// Has all blocks behind a control whose device has gone let go, unless other keys hold them. Their timers
+    /// go on silently.
+    void letGoBehind(ActionElement &source, qint32 valueLeft);
     /// What the controls that are down reach.
     using Reach = std::vector<std::pair<ActionElement *, EvaluationOrder::Pointer>>;
     Reach reachOfHeldControls() const;
@@ -125,7 +126,8 @@ protected:
 private:
     static const Setting settings[];
     bool acts() const { return isEnabled() && satisfiesTargetAppRequirements(); }
-    void letGo(const EvaluationOrder::Pointer &reached, const EvaluationOrder::Pointer &stillReached);
+    template <class IsLost>
+    void letGo(const EvaluationOrder::Pointer &reached, const IsLost &isLost);
     void handleTimer(ActionElement &element);
     void endSilenceBehind(ActionElement &trigger);
     void determineInitialValues();

@@ -6,27 +6,27 @@
 #include <unordered_map>
 #include <unordered_set>
 
-std::optional<qint32> valueWithKeysUp(const InputConnection &input)
+std::optional<qint32> valueWith(const InputConnection &input, const OtherOutput &otherOutput)
 {
     const OutputConnection *const source = input.outputConnection();
     if (!source)
         return {};
     std::unordered_map<const OutputConnection *, qint32> values;
     std::unordered_set<ActionElement *> found{&source->element()};
-    std::vector<ActionElement *> open{&source->element()}, released;
+    std::vector<ActionElement *> open{&source->element()}, changed;
     while (!open.empty()) {
         ActionElement *const each = open.back();
         open.pop_back();
-        if (const auto value = each->outputWithKeyUp()) {
+        if (const auto value = otherOutput(*each)) {
             values[&each->output()] = *value;
-            released.push_back(each);
+            changed.push_back(each);
         } else if (each->heldBy() != ActionElement::HeldBy::Nothing) {
             for (ActionElement *feeding : each->connections().conditionElements())
                 if (feeding && found.insert(feeding).second)
                     open.push_back(feeding);
         }
     }
-    if (released.empty())
+    if (changed.empty())
         return {};
 
     const Pass::Settling settling;
@@ -35,8 +35,8 @@ std::optional<qint32> valueWithKeysUp(const InputConnection &input)
         return value == values.end() ? output.carriedValue() : value->second;
     };
     // Each key keeps its order, for all that ask about it.
-    EvaluationOrder::Pointer order = released.front()->downstream();
-    for (ActionElement *each : released)
+    EvaluationOrder::Pointer order = changed.front()->downstream();
+    for (ActionElement *each : changed)
         if (!order->numberOf(*each))
             order = order->joinedBy(*each);
     std::vector<EvaluationOrder::Step> steps;
@@ -63,4 +63,9 @@ std::optional<qint32> valueWithKeysUp(const InputConnection &input)
             values[points.outputAtIndex(i)] = outputs[i];
     }
     return valueOf(*source);
+}
+
+std::optional<qint32> valueWithKeysUp(const InputConnection &input)
+{
+    return valueWith(input, &ActionElement::outputWithKeyUp);
 }

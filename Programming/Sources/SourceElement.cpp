@@ -265,7 +265,7 @@ void SourceElement::changeDeviceTo(const std::shared_ptr<HIDActivitySource> &sou
         before->stopEvents();
         before->setDelegate(nullptr);
         if (const auto itsPage = page(); itsPage && isAnother)
-            itsPage->letGoBehind(*this);
+            itsPage->letGoBehind(*this, useDetachedValue_ ? outputFor(detachedValue_) : heardValue());
     }
     if (!source)
         return;
