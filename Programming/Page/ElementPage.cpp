@@ -233,10 +233,14 @@ void ElementPage::letGo(const EvaluationOrder::Pointer &reached, const IsLost &i
 
 void ElementPage::letGoBehind(ActionElement &source, qint32 valueLeft)
 {
+    const EvaluationOrder::Pointer reached = source.downstream();
     const auto outputLeft = [&](const ActionElement &block) {
-        return &block == &source ? std::optional(valueLeft) : std::nullopt;
+        if (&block == &source)
+            return std::optional(valueLeft);
+        const bool isPulse = block.connections().inputCount() && reached->numberOf(block);
+        return isPulse ? block.outputWithKeyUp() : std::nullopt;
     };
-    letGo(source.downstream(), [&](const ActionElement &block) {
+    letGo(reached, [&](const ActionElement &block) {
         const InputConnection *input = block.connections().inputAtIndex(0);
         const auto withKeysUp = input && input->value() ? valueWithKeysUp(*input) : std::nullopt;
         return !withKeysUp || valueWith(*input, outputLeft).value_or(input->value()) == *withKeysUp;

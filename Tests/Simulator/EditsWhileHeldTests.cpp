@@ -202,6 +202,14 @@ TEST(EditsWhileHeld, LetGoOfWhatNobodyHoldsAnyMore)
          "key>b\nrequire key layer ON",
          "plug other\nset other 9/1 1 > key B down\nset other 9/1 0 > key B up\ndelete 1\nunplug pad\nundo\n"
          "set other 9/1 1\nset other 9/1 0"},
+        {"device other 05F3:0001 Maker Other 05010907A101 0509190129081500250175019508 8102 C0\nblock there "
+         "Device HIDDeviceAttributes={\"HIDDeviceVendorID\":1523,\"HIDDeviceProductID\":1029,"
+         "\"HIDDeviceUsagePage\":1,\"HIDDeviceUsage\":7}\nblock on Property Target=\"256\" \"True "
+         "Action\"=Enable \"False Action\"=Disable\nwire there>on\npage Layer Identifier=\"256\" Enabled=0\n"
+         "block key Button control=other:9/1\nblock b SingleKey key=5\nwire key>b",
+         "plug other\nunplug pad\nplug pad\nset other 9/1 1 > key B down\nset other 9/1 0 > key B up\n"
+         "delete 1\nunplug pad\nundo\nset other 9/1 1\nset other 9/1 0\nplug pad\n"
+         "set other 9/1 1 > key B down"},
         // A key is not gated by the Modifier that it feeds, however late it came to do so.
         {"block layer Modifier Name=Layer Location=\"{9, 0}\"\nwire one>layer\nwire one>a\nrequire one "
          "layer ON",

@@ -123,6 +123,50 @@ set pad 9/1 1)");
     undoManager->undo();
     testMachine().settle();
     EXPECT_FALSE(pages[1]->isEnabled());
+    scenario.perform("set pad 9/1 1");
+    undoManager->redo();
+    scenario.perform("set pad 9/1 0");
+    undoManager->undo();
+    testMachine().settle();
+    EXPECT_FALSE(pages[1]->isEnabled());
+    scenario.perform("stop");
+    root->tearDown();
+}
+
+TEST(MovingAPage, LeavesItsLightsOn)
+{
+    Scenario scenario(testMachine());
+    scenario.performAll(R"(device pad 05F3:0405 Maker Pad 05010907A101 0508094B 150025019501 7508 9102 C0
+device keys 05F3:0001 Maker Keys 05010907A101 0509190129081500250175019508 8102 C0
+page Lit
+block key Button control=keys:9/1
+block mode Toggle
+block light LightEmittingDiode control=pad:8/75
+wire key>mode>light
+group Mail ProcessInfo={"Processes":[{"Path":"/usr/bin/mail","Layer":1}]}
+end
+launch /usr/bin/mail
+launch /usr/bin/other
+start
+plug pad
+plug keys
+set keys 9/1 1
+set keys 9/1 0)");
+    EXPECT_TRUE(scenario.takeOutput().join(' ').endsWith("pad output 01"));
+    const auto root = RootGroup::defaultRootGroup();
+    const Items all = root->children();
+    setProgramRole(ProgramRole::Editor);
+    UndoStep::begin();
+    moveItems({all[0]}, *as<ElementGroup>(all[1]), {});
+    testMachine().settle();
+    EXPECT_EQ(scenario.takeOutput(), QStringList());
+    CorvaneUndoManager::currentUndoManager()->undo();
+    testMachine().settle();
+    EXPECT_FALSE(scenario.takeOutput().join(' ').contains("output 00"));
+    UndoStep::begin();
+    deleteItems({all[0]});
+    testMachine().settle();
+    EXPECT_TRUE(scenario.takeOutput().join(' ').endsWith("pad output 00"));
     scenario.perform("stop");
     root->tearDown();
 }
