@@ -241,6 +241,8 @@ void ElementPage::letGoBehind(ActionElement &source, qint32 valueLeft)
         return isPulse ? block.outputWithKeyUp() : std::nullopt;
     };
     letGo(reached, [&](const ActionElement &block) {
+        if (!rootGroup())
+            return true; // the other keys leave the page, too
         const InputConnection *input = block.connections().inputAtIndex(0);
         const auto withKeysUp = input && input->value() ? valueWithKeysUp(*input) : std::nullopt;
         return !withKeysUp || valueWith(*input, outputLeft).value_or(input->value()) == *withKeysUp;
