@@ -127,6 +127,9 @@ void PropertyElement::perform(Action wanted, CorvaneElement *target)
     const bool isOff = target->enabledState() == EnabledState::Disabled;
     if (wanted == (isOff ? Disable : Enable))
         return;
+    // Who deletes a layer also switches it back.
+    if (wanted == Toggle && !target->rootGroup() && isOff != target->dictRepresentation()["Enabled"].toBool())
+        return;
     target->switchTo(isOff);
     // Whether an enabled item runs is up to its container.
     if (const auto container = target->parent(); isOff && container && container->isEnabled())

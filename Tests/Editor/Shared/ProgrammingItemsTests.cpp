@@ -87,18 +87,28 @@ TEST_F(ItemEdits, DeletingTellsOfAllThatWentAndUndoBringsItBackRunning)
     EXPECT_TRUE(item("b1")->isEnabled());
 }
 
-TEST(DeletingAPage, SwitchesOffTheLayerThatItsKeyHoldsOn)
+class DeletingAPage : public testing::TestWithParam<const char *>
+{
+};
+
+INSTANTIATE_TEST_SUITE_P(, DeletingAPage,
+                         testing::Values(R"("True Action"=Enable "False Action"=Disable)",
+                                         R"("True Action"=Toggle "False Action"=Toggle)"));
+
+TEST_P(DeletingAPage, SwitchesOffTheLayerThatItsKeyHoldsOn)
 {
     Scenario scenario(testMachine());
-    scenario.performAll(R"(device pad 05F3:0405 Maker Pad 05010907A101 0509190129081500250175019508 8102 C0
+    scenario.performAll(
+        QString(R"(device pad 05F3:0405 Maker Pad 05010907A101 0509190129081500250175019508 8102 C0
 page Keys
 block key Button control=pad:9/1
-block on Property Target="256" "True Action"=Enable "False Action"=Disable
+block on Property Target="256" %1
 wire key>on
 page Layer Identifier="256" Enabled=0
 start
 plug pad
-set pad 9/1 1)");
+set pad 9/1 1)")
+            .arg(GetParam()));
     const auto root = RootGroup::defaultRootGroup();
     const Items pages = root->children();
     EXPECT_TRUE(pages[1]->isEnabled());
