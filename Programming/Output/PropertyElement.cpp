@@ -142,8 +142,10 @@ bool PropertyElement::updateOutputValue(bool actionsEnabled)
 {
     const bool changed = ActionElement::updateOutputValue(actionsEnabled);
     // The key of a device that is away may still be down, and holds it again when that is back.
-    if (changed && actionsEnabled)
+    if (changed && actionsEnabled) {
         hasLetGo_ = !output().value() && action(false) != NoAction && inputsHeldBy() == HeldBy::Unheard;
+        isHeldByControl_ |= hasLetGo_;
+    }
     holdAgainAfterTurn();
     return changed;
 }
