@@ -262,9 +262,8 @@ ElementPage::Reach ElementPage::reachOfHeldControls() const
 void ElementPage::letGoOfWhatIsCutOff(const Reach &reachBefore)
 {
     for (const auto &[control, reached] : reachBefore)
-        letGo(reached, [left = control->downstream()](const ActionElement &block) {
-            return !left->numberOf(block);
-        });
+        letGo(reached,
+              [left = control->downstream()](const ActionElement &block) { return !left->numberOf(block); });
 }
 
 void ElementPage::settleWhatIsOwed()

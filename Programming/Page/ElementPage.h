@@ -56,8 +56,8 @@ public:
     void actionWasMissed() { hasMissedActions_ = true; }
     /// After an edit no block makes up an OFF action, not even one that it misses as the edit settles.
     void forgiveMissedActions();
-    /// Has all blocks behind a control whose device has gone let go, unless other keys hold them. Their timers
-    /// go on silently.
+    /// Has all blocks behind a control whose device has gone let go, unless other keys hold them. Their
+    /// timers go on silently.
     void letGoBehind(ActionElement &source, qint32 valueLeft);
     /// What the controls that are down reach.
     using Reach = std::vector<std::pair<ActionElement *, EvaluationOrder::Pointer>>;

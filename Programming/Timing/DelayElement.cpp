@@ -36,12 +36,12 @@ bool DelayElement::updateOutputValue(bool actionsEnabled)
     // Toggle may come without an event, too, and each is delayed.
     const bool isUnheard = (!isEvent() || !isEnabled()) && inputsHeldBy() == HeldBy::Unheard;
     const State off = isUnheard ? State::Unheard : State::Idle;
-    const bool waitsOn = !isEnabled() && state_ == State::Timing && (isUnheard || input().value() == 1);
-    // What changes because the page comes to rest is nothing to wait after. But a wait goes on while its key
-    // is held.
-    if (!isEvent() && !isEnabled() && input().isFresh() && !waitsOn) {
+    // What changes because the page comes to rest is nothing to wait after. But a wait goes on, since the
+    // page may be back before it ends.
+    if (!isEvent() && !isEnabled() && input().isFresh()) {
+        if (state_ == State::Timing)
+            return true;
         const bool wasOn = state_ == State::On || state_ == State::Unheard;
-        abortTimer();
         state_ = input().value() == 1 ? State::On : wasOn ? off : State::Idle;
         return setOutput(input().value(), actionsEnabled);
     }
@@ -59,7 +59,7 @@ bool DelayElement::updateOutputValue(bool actionsEnabled)
         }
         break;
     case State::Timing:
-        if (input().value() == 0 && cancelAction_ == Cancel && !waitsOn)
+        if (input().value() == 0 && cancelAction_ == Cancel)
             abortTimer();
         break;
     case State::Expired:

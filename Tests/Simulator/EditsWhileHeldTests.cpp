@@ -132,6 +132,8 @@ TEST(EditsWhileHeld, LetGoOfWhatNobodyHoldsAnyMore)
         {"block delay Delay Duration=1 Location=\"{4, 0}\"\nwire one>delay>a",
          "set pad 9/1 1\nwait 2 > key A down\ncut 4 0 > key A up\nundo\nwait 2\nset pad 9/1 0\n"
          "set pad 9/1 1\nwait 2 > key A down"},
+        {"block either OR\nblock delay Delay \"Cancel Action\"=1\nwire one>either>delay>a\nwire two>either:1",
+         "set pad 9/1 1\nset pad 9/2 1\ndelete 1\nset pad 9/1 0\nset pad 9/2 0\nundo\nwait 2"},
         // A Strobe hears its key come up also while its rate is 0.
         {"block number IntegerConstant\nblock strobe Strobe StrobesPerSecond=1 Location=\"{4, 0}\"\n"
          "wire one>number>strobe>a",

@@ -181,35 +181,6 @@ set keys 9/1 0)");
     root->tearDown();
 }
 
-TEST(DeletedPages, TypeNothingWhenUndoBringsThemBack)
-{
-    Scenario scenario(testMachine());
-    scenario.performAll(R"(device pad 05F3:0405 Maker Pad 05010907A101 0509190129081500250175019508 8102 C0
-page Keys
-block one Button control=pad:9/1
-block other Button control=pad:9/2
-block either OR
-block later Delay "Cancel Action"=1
-block a SingleKey key=0x04
-wire one>either>later>a
-wire other>either:1
-start
-plug pad
-set pad 9/1 1
-set pad 9/2 1)");
-    setProgramRole(ProgramRole::Editor);
-    UndoStep::begin();
-    const auto root = RootGroup::defaultRootGroup();
-    deleteItems(root->children());
-    scenario.performAll("set pad 9/1 0\nset pad 9/2 0");
-    CorvaneUndoManager::currentUndoManager()->undo();
-    scenario.takeOutput();
-    scenario.perform("wait 2");
-    EXPECT_EQ(scenario.takeOutput(), QStringList());
-    scenario.perform("stop");
-    root->tearDown();
-}
-
 TEST_F(ItemEdits, AnItemEnabledInADisabledGroupWaitsForIt)
 {
     setEnabled(items("A,a1"), false);
