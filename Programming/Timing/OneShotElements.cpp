@@ -93,14 +93,16 @@ public:
         if (state_ == State::Ending)
             return enter(State::Off, actionsEnabled);
         const qint32 value = input().value();
+        const bool wasUnheard = input().isFresh() && std::exchange(isUnheard_, false);
         if (state_ == State::Off && !(value == 1 && eventBrought(input()) && completesCount()))
-            return false;
+            return wasUnheard && value == 1 && !isEvent() && stayOn(actionsEnabled);
         switch (offMode_) {
         case Immediate:
             return turnOnForOneSweep(actionsEnabled);
         case InputOff:
             if (value != 0)
                 return stayOn(actionsEnabled);
+            isUnheard_ = !isEvent() && inputsHeldBy() == HeldBy::Unheard;
             abortTimer();
             return enter(State::Off, actionsEnabled);
         case UnchangedForInterval:
@@ -160,6 +162,7 @@ private:
     qint64 offMode_ = InputOff;
     quint32 count_ = 0;
     qint64 lastClick_ = 0;
+    bool isUnheard_ = false; ///< it is ON again if the key is still down when somebody hears that
 };
 
 const Setting MultiClickElement::settings[] = {

@@ -18,16 +18,27 @@ constexpr int mostPerSecond = 30;
 class PulseTrainElement : public TimingElement
 {
 protected:
-    enum class Phase { Idle, On, OnEnded, Off, OffEnded };
+    enum class Phase {
+        Idle,
+        On,
+        OnEnded,
+        Off,
+        OffEnded,
+        Unheard ///< no pulse comes while nobody hears the key
+    };
 
     bool start(double period, bool actionsEnabled)
     {
+        if (phase_ == Phase::Unheard)
+            stopTimer();
         startTimer(period / 2);
         return beginHalf(Phase::On, actionsEnabled);
     }
     /// Begins the next half when one has ended.
     bool goOn(bool actionsEnabled)
     {
+        if (phase_ == Phase::Unheard)
+            phase_ = Phase::Off;
         return hasHalfEnded() && beginHalf(phase_ == Phase::OnEnded ? Phase::Off : Phase::On, actionsEnabled);
     }
     bool stop(bool actionsEnabled)
@@ -35,6 +46,18 @@ protected:
         abortTimer();
         return output().value() != 0 && setOutput(0, actionsEnabled);
     }
+    /// The same for a train that its key makes. It goes on if that is still down when it is heard again.
+    bool stopWithKey(bool actionsEnabled)
+    {
+        const bool isUnheard =
+            isEvent() ? phase_ == Phase::Unheard && !input().isFresh() : inputsHeldBy() == HeldBy::Unheard;
+        if (!isUnheard)
+            return stop(actionsEnabled);
+        phase_ = Phase::Unheard;
+        return output().value() != 0 && setOutput(0, actionsEnabled);
+    }
+    /// Whether a press begins a new train.
+    bool awaitsPress() const { return phase_ == Phase::Idle || (phase_ == Phase::Unheard && isEvent()); }
     Phase phase() const { return phase_; }
     bool hasHalfEnded() const { return phase_ == Phase::OnEnded || phase_ == Phase::OffEnded; }
 
@@ -74,9 +97,11 @@ public:
     bool updateOutputValue(bool actionsEnabled) override
     {
         const qint32 value = input().value();
+        if (awaitsPress() && isTriggered())
+            return timerPeriod_ > 0 && start(timerPeriod_, actionsEnabled);
         if (phase() == Phase::Idle)
-            return isTriggered() && timerPeriod_ > 0 && start(timerPeriod_, actionsEnabled);
-        return value == 0 ? stop(actionsEnabled) : value == 1 && goOn(actionsEnabled);
+            return false;
+        return value == 0 ? stopWithKey(actionsEnabled) : value == 1 && goOn(actionsEnabled);
     }
 
     bool initWithDictionary(const QVariantMap &dictionary) override
@@ -202,10 +227,12 @@ public:
     {
         const qint32 rate = std::min(input().value(), mostPerSecond);
         const bool isOtherRate = rate != std::exchange(previousInput_, rate);
+        if (awaitsPress() && rate > 0 && input().isFresh())
+            return start(1.0 / rate, actionsEnabled);
         if (phase() == Phase::Idle)
-            return rate > 0 && input().isFresh() && start(1.0 / rate, actionsEnabled);
+            return false;
         if (rate <= 0)
-            return stop(actionsEnabled);
+            return stopWithKey(actionsEnabled);
         if (isOtherRate)
             startTimer(0.5 / rate);
         return goOn(actionsEnabled);
