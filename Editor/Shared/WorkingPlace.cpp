@@ -135,7 +135,9 @@ bool WorkingPlace::eventFilter(QObject *watched, QEvent *event)
     // At the end of a drag only a native window hears of the button.
     if ((type == QEvent::MouseButtonRelease || type == QEvent::Wheel) && isOurTurn_)
         takeBackSoon();
-    return watched->isWindowType() && return_.isValid() && bringsKey(*watched, *event);
+    const bool isKey =
+        type == QEvent::KeyPress || type == QEvent::KeyRelease || type == QEvent::ShortcutOverride;
+    return isKey && watched->isWindowType() && bringsKey(static_cast<const QWindow &>(*watched), *event);
 }
 
 void WorkingPlace::followShow(QWidget &shown)
@@ -162,16 +164,17 @@ void WorkingPlace::followHide(QWidget &hidden)
     return_.startOnce(Platform::now() + secondsForClick, stay, Platform::WhileModal::Fire);
 }
 
-/// The user sees the place and types on, though the keyboard is still on its way there.
-bool WorkingPlace::bringsKey(const QObject &window, QEvent &event) const
+/// The user sees the place and types on, though the keyboard is still on its way there. A popup that has
+/// closed also gets what was typed meanwhile.
+bool WorkingPlace::bringsKey(const QWindow &window, QEvent &event)
 {
-    const QEvent::Type type = event.type();
-    const bool isKey =
-        type == QEvent::KeyPress || type == QEvent::KeyRelease || type == QEvent::ShortcutOverride;
+    // A popup may close as soon as it is asked about a key, which arrives only then.
+    const bool isOfPopup = std::exchange(wasPopupAsked_, QApplication::activePopupWidget() &&
+                                                             event.type() == QEvent::ShortcutOverride);
+    if (isOfPopup || QApplication::activePopupWidget() || !(return_.isValid() || window.type() == Qt::Popup))
+        return false;
     QWindow *place = this->window() ? this->window()->windowHandle() : nullptr;
-    // The key that closes a popup arrives at its window a moment later.
-    const bool isPopup = static_cast<const QWindow &>(window).type() == Qt::Popup;
-    if (!isKey || !place || place == &window || isPopup || QApplication::activePopupWidget())
+    if (!place || place == &window)
         return false;
     QCoreApplication::sendEvent(place, &event);
     return true;

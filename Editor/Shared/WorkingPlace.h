@@ -11,6 +11,7 @@
 #include <vector>
 
 class QWidget;
+class QWindow;
 
 /// Knows the window and the widget that the user works in. The window manager decides which that is, but it
 /// passes over tool windows when a menu or a window of ours has closed, or the editor comes back to the
@@ -35,7 +36,7 @@ private:
     static WorkingPlace &shared();
 
     bool eventFilter(QObject *watched, QEvent *event) override;
-    bool bringsKey(const QObject &window, QEvent &event) const;
+    bool bringsKey(const QWindow &window, QEvent &event);
     void followKeyboard();
     void followFocus(QWidget *before, QWidget *now);
     void followPress(QWidget &pressed, bool isWheel);
@@ -50,6 +51,7 @@ private:
     std::optional<Platform::Moment> arrival_; ///< of the keyboard in that one
     QPointer<QWidget> beforeMenuBar_;         ///< had the main window's focus last, but for that
     bool isOurTurn_ = false;                  ///< the window manager can only guess who comes next
+    bool wasPopupAsked_ = false;              ///< about a key that has yet to arrive
     std::optional<QPoint> pointer_;           ///< where it was when the editor came back to the front
     Platform::Timer return_;
     RolledUpWindows rolledUp_;

@@ -446,6 +446,37 @@ TEST_F(WholeEditorFocus, APaletteGivesTheKeyboardBackWhenACategoryWasChosen)
     }
 }
 
+TEST_F(WholeEditorFocus, WhatIsTypedBeforeABusyEditorHasClosedAListReachesTheCaret)
+{
+    storeProgramming("page Keys");
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    press({XK_Control_L, XK_i});
+    const Shown inspector = latestOf(2);
+    press({XK_Control_L, XK_1});
+    const Shown palette = latestOf(3);
+    const QPoint name = inspector.frame.topLeft() + QPoint(190, 97);
+    AWAIT(picture().pixelColor(name) == Qt::white);
+    QThread::msleep(500); // until all of the palette is drawn
+    click(name);
+    AWAIT(hasKeyboard(inspector));
+    press({XK_Control_L, XK_a});
+    const std::pair<QPoint, KeySym> lists[] = {
+        {palette.frame.topLeft() + QPoint(80, 15), XK_Return},
+        {inspector.frame.topLeft() + QPoint(120, 23), XK_Escape},
+    };
+    for (QString typed; const auto &[list, key] : lists) {
+        click(list);
+        AWAIT(shown(true).size() == 1);
+        ::kill(pid_t(editor->processId()), SIGSTOP);
+        press({key});
+        press({XK_a});
+        ::kill(pid_t(editor->processId()), SIGCONT);
+        typed += 'a';
+        AWAIT(shown(true).empty());
+        AWAIT((press({XK_Control_L, XK_s}), storedPages().front()->title() == typed));
+    }
+}
+
 TEST_F(WholeEditorFocus, AnotherPaletteLeavesTheKeyboardWhereItIs)
 {
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
