@@ -108,7 +108,8 @@ void GroupPageController::didChangeItems(const Items &added)
 
 void GroupPageController::didAddVirtualDevice()
 {
-    WorkingPlace::choose(host_.currentPane());
+    host_.currentPane().setFocus();
+    WorkingPlace::moveTo(*outline_->window()); // an inspector may have opened the menu
     if (auto *name = qobject_cast<QLineEdit *>(WorkingPlace::focusIn(*outline_->window())))
         name->selectAll(); // what is typed replaces it
 }

@@ -188,6 +188,12 @@ TEST_F(WholeEditorFocus, AMenuThatWasClosedAgainTakesNothingFromThePage)
     openFileMenu();
     choose({1}); // New Page
     AWAIT((press({XK_Control_L, XK_s}), storedPages().size() == 2));
+
+    focus(inspector);
+    rest();
+    openFileMenu(true);
+    choose({2}); // New Virtual Mouse, whose name waits to be typed
+    AWAIT(hasKeyboard(mainWindow));
 }
 
 TEST_F(WholeEditorFocus, TheHandMovesResizesAndRollsUpWindowsAndNoneVanishesMeanwhile)
