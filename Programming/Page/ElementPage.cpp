@@ -176,6 +176,12 @@ void ElementPage::requestSettling(ActionElement &trigger, quint64 count, bool si
     unsettled_.isForShow |= isShowingPress_;
 }
 
+void ElementPage::settleControl(ActionElement &source)
+{
+    const QScopedValueRollback showing(isShowingPress_, isShowingPress_ || showsKeys_);
+    source.requestSettling(ActionElement::Cause::Control);
+}
+
 void ElementPage::settle()
 {
     const Unsettled unsettled = std::exchange(unsettled_, {});

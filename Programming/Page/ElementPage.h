@@ -49,6 +49,8 @@ public:
 
     /// The same for what is no event: see `PageController`.
     void requestSettling(ActionElement &trigger, quint64 count, bool silencesTimers);
+    /// The same for what a control has done. While the page only shows that, it counts nowhere else.
+    void settleControl(ActionElement &source);
     /// One sweep of that.
     void settle();
     void forgetSettling() { unsettled_ = {}; }
