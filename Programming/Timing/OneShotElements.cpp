@@ -106,7 +106,7 @@ public:
             abortTimer();
             return enter(State::Off, actionsEnabled);
         case UnchangedForInterval:
-            return turnOnFor(clickInterval_, actionsEnabled);
+            return input().isFresh() && turnOnFor(clickInterval_, actionsEnabled);
         }
         if (value != 0 && value != 1)
             return false;

@@ -17,6 +17,10 @@ constexpr int mostPerSecond = 30;
 /// that it asks for begins the next.
 class PulseTrainElement : public TimingElement
 {
+public:
+    /// On a page that rests a pulse holds nothing.
+    qint32 heardValue() const override { return hearsKeys() ? TimingElement::heardValue() : 0; }
+
 protected:
     enum class Phase {
         Idle,
@@ -79,7 +83,9 @@ private:
     bool beginHalf(Phase half, bool actionsEnabled)
     {
         phase_ = half;
-        return setOutput(half == Phase::On, actionsEnabled);
+        setOutput(half == Phase::On, actionsEnabled);
+        carryHeardValue();
+        return true;
     }
 
     Phase phase_ = Phase::Idle;

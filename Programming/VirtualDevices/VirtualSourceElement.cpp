@@ -90,7 +90,8 @@ void VirtualSourceElement::enable()
 
 void VirtualSourceElement::hierarchyDidChange()
 {
-    if (!rootGroup())
+    if (const InputConnection *input = connections().inputAtIndex(0);
+        input && input->outputConnection() && !rootGroup())
         connectionsWillChange(); // undo may take away a page that is on
     SourceElement::hierarchyDidChange();
     deviceStarts_.clear();

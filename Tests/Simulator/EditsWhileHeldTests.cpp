@@ -160,6 +160,11 @@ TEST(EditsWhileHeld, LetGoOfWhatNobodyHoldsAnyMore)
          "block x VirtualAxis control=Stick:1/0x30 Location=\"{4, 0}\"\nwire key>left>x",
          "set pad 9/1 1 > Stick 01:30 0\ndelete 4 > Stick 01:30 128\nundo > Stick 01:30 0\n"
          "set pad 9/1 0 > Stick 01:30 128"},
+        // So it does when its block is deleted after a tap, within the time of a Dwell.
+        {"virtual Stick VirtualJoystick\npage Steering\nblock key Button control=pad:9/1\n"
+         "block dwell Dwell DwellTime=1\nblock left IntegerConstant OffValue=128 OnValue=0\n"
+         "block x VirtualAxis control=Stick:1/0x30 Location=\"{4, 0}\"\nwire key>dwell>left>x",
+         "set pad 9/1 1 > Stick 01:30 0\nset pad 9/1 0\nremove 4 > Stick 01:30 128\nwait 2"},
         // So it does when undo takes away the page, be it that of a pulse.
         {"virtual Stick VirtualJoystick\npage Steering\nblock key Button control=pad:9/1\n"
          "block pulse Pulse PulseWidth=1\nblock left IntegerConstant OffValue=128 OnValue=0\n"
