@@ -232,7 +232,8 @@ public:
     bool updateOutputValue(bool actionsEnabled) override
     {
         const qint32 rate = std::min(input().value(), mostPerSecond);
-        const bool isOtherRate = rate != std::exchange(previousInput_, rate);
+        // The timer keeps its rate while nobody hears the key.
+        const bool isOtherRate = rate > 0 && rate != std::exchange(previousInput_, rate);
         if (awaitsPress() && rate > 0 && input().isFresh())
             return start(1.0 / rate, actionsEnabled);
         if (phase() == Phase::Idle)
