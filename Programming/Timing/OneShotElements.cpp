@@ -93,7 +93,8 @@ public:
         if (state_ == State::Ending)
             return enter(State::Off, actionsEnabled);
         const qint32 value = input().value();
-        const bool wasUnheard = input().isFresh() && std::exchange(isUnheard_, false);
+        const bool wasUnheard = isUnheard_;
+        isUnheard_ = wasUnheard && value == 0 && inputsHeldBy() == HeldBy::Unheard;
         if (state_ == State::Off && !(value == 1 && eventBrought(input()) && completesCount()))
             return wasUnheard && value == 1 && !isEvent() && stayOn(actionsEnabled);
         switch (offMode_) {
