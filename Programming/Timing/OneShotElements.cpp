@@ -25,6 +25,11 @@ public:
     {
         return state_ == State::Timing && !hearsKeys() ? 0 : TimingElement::heardValue();
     }
+    /// What waits or repeats behind it goes on if the page is back before its end.
+    HeldBy heldBy() const override
+    {
+        return state_ == State::Timing && !hearsKeys() ? HeldBy::Unheard : TimingElement::heldBy();
+    }
     std::optional<qint32> outputWithKeyUp() const override
     {
         return state_ == State::Timing ? std::optional(0) : std::nullopt;
