@@ -20,6 +20,10 @@ class PulseTrainElement : public TimingElement
 public:
     /// On a page that rests a pulse holds nothing.
     qint32 heardValue() const override { return hearsKeys() ? TimingElement::heardValue() : 0; }
+    HeldBy heldBy() const override
+    {
+        return output().value() && !hearsKeys() ? HeldBy::Unheard : TimingElement::heldBy();
+    }
 
 protected:
     enum class Phase {
