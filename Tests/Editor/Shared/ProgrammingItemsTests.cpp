@@ -125,20 +125,20 @@ set pad 9/1 1)")
     EXPECT_FALSE(pages[1]->isEnabled());
 
     // Nor does the layer's own page come back on when the key is up by then.
+    const auto isOnAfterReleaseAndUndo = [&] {
+        scenario.perform("set pad 9/1 0");
+        undoManager->undo();
+        testMachine().settle();
+        return pages[1]->isEnabled();
+    };
     undoManager->undo();
     testMachine().settle();
     UndoStep::begin();
     deleteItems({pages[1]});
-    scenario.perform("set pad 9/1 0");
-    undoManager->undo();
-    testMachine().settle();
-    EXPECT_FALSE(pages[1]->isEnabled());
+    EXPECT_FALSE(isOnAfterReleaseAndUndo());
     scenario.perform("set pad 9/1 1");
     undoManager->redo();
-    scenario.perform("set pad 9/1 0");
-    undoManager->undo();
-    testMachine().settle();
-    EXPECT_FALSE(pages[1]->isEnabled());
+    EXPECT_FALSE(isOnAfterReleaseAndUndo());
     scenario.perform("stop");
     root->tearDown();
 }
