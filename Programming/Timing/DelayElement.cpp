@@ -30,27 +30,14 @@ const ElementClass DelayElement::classObject{"DelayElement",
                                               .settings = settings,
                                               .changed = &DelayElementDelayChanged}};
 
-bool DelayElement::updateOutputValue(bool actionsEnabled)
+bool DelayElement::follow(bool actionsEnabled)
 {
-    // A key that is heard again while it is held needs no second wait. The pulses of a repeater behind a
-    // Toggle may come without an event, too, and each is delayed.
-    const bool isUnheard = (!isEvent() || !isEnabled()) && inputsHeldBy() == HeldBy::Unheard;
-    const State off = isUnheard ? State::Unheard : State::Idle;
-    // What changes because the page comes to rest is nothing to wait after. But a wait goes on, since the
-    // page may be back before it ends.
-    if (!isEvent() && !isEnabled() && input().isFresh()) {
-        if (state_ == State::Timing)
-            return true;
-        const bool wasOn = state_ == State::On || state_ == State::Unheard;
-        state_ = input().value() == 1 ? State::On : wasOn ? off : State::Idle;
-        return setOutput(input().value(), actionsEnabled);
-    }
     switch (state_) {
-    case State::Unheard:
     case State::Idle:
         if (!isTriggered())
             break;
-        if (interval_ >= 0.01 && (state_ == State::Idle || isEvent())) {
+        // What turns ON because the page comes to rest is nothing to wait after.
+        if (interval_ >= 0.01 && (isEvent() || isEnabled())) {
             startTimer(interval_);
             state_ = State::Timing;
         } else {
@@ -63,15 +50,17 @@ bool DelayElement::updateOutputValue(bool actionsEnabled)
             abortTimer();
         break;
     case State::Expired:
-        if (input().value() == 1 || cancelAction_ == Continue)
-            setOutput(1, actionsEnabled);
+        state_ = State::Idle;
+        if (input().value() == 0 && cancelAction_ == Cancel)
+            break;
+        setOutput(1, actionsEnabled);
         state_ = State::On;
         break;
     case State::On:
-        if (input().value() == 0) {
-            setOutput(0, actionsEnabled);
-            state_ = off;
-        }
+        if (const bool isOn = input().value() != 0; isOn != output().value())
+            setOutput(isOn, actionsEnabled);
+        if (input().value() == 0)
+            state_ = State::Idle;
         break;
     }
     return true;

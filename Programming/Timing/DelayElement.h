@@ -11,24 +11,22 @@ public:
 
     enum CancelAction { Cancel, Continue };
 
-    bool updateOutputValue(bool actionsEnabled) override;
+    bool follow(bool actionsEnabled) override;
     void determineInitialValue() override;
     QStringList settingsLines() const override;
 
 protected:
+    bool lastsWithInput() const override
+    {
+        return state_ == State::On || (state_ != State::Idle && cancelAction_ == Cancel);
+    }
     void abortTimer() override;
     bool handleTimer() override;
     void updateImageBuilder(ElementImageBuilder &builder) const override;
 
 private:
     static const Setting settings[];
-    enum class State {
-        Idle,
-        Timing,
-        Expired,
-        On,
-        Unheard ///< it went OFF without an event, and is ON at once if it comes back like that
-    };
+    enum class State { Idle, Timing, Expired, On };
 
     double interval_ = 1;
     qint32 cancelAction_ = Cancel; ///< what an input does that turns OFF too early

@@ -20,16 +20,6 @@ const NotificationName PulseElementPulseChanged{"PulseElementPulseChanged"};
 class OneShotElement : public TimingElement
 {
 public:
-    /// Its timer turns it OFF, not the key. But on a page that rests it holds nothing.
-    qint32 heardValue() const override
-    {
-        return state_ == State::Timing && !hearsKeys() ? 0 : TimingElement::heardValue();
-    }
-    /// What waits or repeats behind it goes on if the page is back before its end.
-    HeldBy heldBy() const override
-    {
-        return state_ == State::Timing && !hearsKeys() ? HeldBy::Unheard : TimingElement::heldBy();
-    }
     std::optional<qint32> outputWithKeyUp() const override
     {
         return state_ == State::Timing ? std::optional(0) : std::nullopt;
@@ -93,22 +83,19 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool updateOutputValue(bool actionsEnabled) override
+    bool follow(bool actionsEnabled) override
     {
         if (state_ == State::Ending)
             return enter(State::Off, actionsEnabled);
         const qint32 value = input().value();
-        const bool wasUnheard = isUnheard_;
-        isUnheard_ = wasUnheard && value == 0 && inputsHeldBy() == HeldBy::Unheard;
         if (state_ == State::Off && !(value == 1 && eventBrought(input()) && completesCount()))
-            return wasUnheard && value == 1 && !isEvent() && stayOn(actionsEnabled);
+            return false;
         switch (offMode_) {
         case Immediate:
             return turnOnForOneSweep(actionsEnabled);
         case InputOff:
             if (value != 0)
                 return stayOn(actionsEnabled);
-            isUnheard_ = !isEvent() && inputsHeldBy() == HeldBy::Unheard;
             abortTimer();
             return enter(State::Off, actionsEnabled);
         case UnchangedForInterval:
@@ -141,6 +128,7 @@ public:
     }
 
 protected:
+    bool lastsWithInput() const override { return state_ == State::On && offMode_ == InputOff; }
     void updateImageBuilder(ElementImageBuilder &builder) const override
     {
         builder.backgroundPrimaryValue =
@@ -168,7 +156,6 @@ private:
     qint64 offMode_ = InputOff;
     quint32 count_ = 0;
     qint64 lastClick_ = 0;
-    bool isUnheard_ = false; ///< it is ON again if the key is still down when somebody hears that
 };
 
 const Setting MultiClickElement::settings[] = {
@@ -196,7 +183,7 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool updateOutputValue(bool actionsEnabled) override
+    bool follow(bool actionsEnabled) override
     {
         const qint32 value = input().value();
         if (state_ == State::Off)
@@ -263,7 +250,7 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool updateOutputValue(bool actionsEnabled) override
+    bool follow(bool actionsEnabled) override
     {
         const bool wasOff = std::exchange(lastInputValue_, input().value()) == 0;
         if (state_ == State::Off && isTriggered() && eventBrought(input()) && (pulseAll_ || wasOff))

@@ -17,57 +17,22 @@ constexpr int mostPerSecond = 30;
 /// that it asks for begins the next.
 class PulseTrainElement : public TimingElement
 {
-public:
-    /// On a page that rests a pulse holds nothing.
-    qint32 heardValue() const override { return hearsKeys() ? TimingElement::heardValue() : 0; }
-    HeldBy heldBy() const override
-    {
-        return output().value() && !hearsKeys() ? HeldBy::Unheard : TimingElement::heldBy();
-    }
-
 protected:
-    enum class Phase {
-        Idle,
-        On,
-        OnEnded,
-        Off,
-        OffEnded,
-        Unheard ///< no pulse comes while nobody hears the key
-    };
+    enum class Phase { Idle, InHalf, HalfEnded };
 
     bool start(double period, bool actionsEnabled)
     {
-        if (phase_ == Phase::Unheard)
-            stopTimer();
         startTimer(period / 2);
-        return beginHalf(Phase::On, actionsEnabled);
+        return beginHalf(actionsEnabled);
     }
     /// Begins the next half when one has ended.
-    bool goOn(bool actionsEnabled)
-    {
-        if (phase_ == Phase::Unheard)
-            phase_ = Phase::Off;
-        return hasHalfEnded() && beginHalf(phase_ == Phase::OnEnded ? Phase::Off : Phase::On, actionsEnabled);
-    }
+    bool goOn(bool actionsEnabled) { return phase_ == Phase::HalfEnded && beginHalf(actionsEnabled); }
     bool stop(bool actionsEnabled)
     {
         abortTimer();
         return output().value() != 0 && setOutput(0, actionsEnabled);
     }
-    /// The same for a train that its key makes. It goes on if that is still down when it is heard again.
-    bool stopWithKey(bool actionsEnabled)
-    {
-        const bool isUnheard =
-            isEvent() ? phase_ == Phase::Unheard && !input().isFresh() : inputsHeldBy() == HeldBy::Unheard;
-        if (!isUnheard)
-            return stop(actionsEnabled);
-        phase_ = Phase::Unheard;
-        return output().value() != 0 && setOutput(0, actionsEnabled);
-    }
-    /// Whether a press begins a new train.
-    bool awaitsPress() const { return phase_ == Phase::Idle || (phase_ == Phase::Unheard && isEvent()); }
     Phase phase() const { return phase_; }
-    bool hasHalfEnded() const { return phase_ == Phase::OnEnded || phase_ == Phase::OffEnded; }
 
     void abortTimer() override
     {
@@ -76,18 +41,18 @@ protected:
     }
     bool handleTimer() override
     {
-        if (phase_ == Phase::On || phase_ == Phase::Off) {
-            phase_ = phase_ == Phase::On ? Phase::OnEnded : Phase::OffEnded;
+        if (phase_ == Phase::InHalf && !standsStill()) {
+            phase_ = Phase::HalfEnded;
             requestPageUpdates();
         }
         return true;
     }
 
 private:
-    bool beginHalf(Phase half, bool actionsEnabled)
+    bool beginHalf(bool actionsEnabled)
     {
-        phase_ = half;
-        setOutput(half == Phase::On, actionsEnabled);
+        phase_ = Phase::InHalf;
+        setOutput(!output().value(), actionsEnabled);
         carryHeardValue();
         return true;
     }
@@ -104,14 +69,12 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool updateOutputValue(bool actionsEnabled) override
+    bool follow(bool actionsEnabled) override
     {
         const qint32 value = input().value();
-        if (awaitsPress() && isTriggered())
-            return timerPeriod_ > 0 && start(timerPeriod_, actionsEnabled);
         if (phase() == Phase::Idle)
-            return false;
-        return value == 0 ? stopWithKey(actionsEnabled) : value == 1 && goOn(actionsEnabled);
+            return isTriggered() && timerPeriod_ > 0 && start(timerPeriod_, actionsEnabled);
+        return value == 0 ? stop(actionsEnabled) : value == 1 && goOn(actionsEnabled);
     }
 
     bool initWithDictionary(const QVariantMap &dictionary) override
@@ -142,6 +105,7 @@ public:
     }
 
 protected:
+    bool lastsWithInput() const override { return phase() != Phase::Idle; }
     void updateImageBuilder(ElementImageBuilder &builder) const override
     {
         builder.backgroundPrimaryValue = localized(
@@ -233,17 +197,14 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool updateOutputValue(bool actionsEnabled) override
+    bool follow(bool actionsEnabled) override
     {
         const qint32 rate = std::min(input().value(), mostPerSecond);
-        // The timer keeps its rate while nobody hears the key.
-        const bool isOtherRate = rate > 0 && rate != std::exchange(previousInput_, rate);
-        if (awaitsPress() && rate > 0 && input().isFresh())
-            return start(1.0 / rate, actionsEnabled);
+        const bool isOtherRate = rate != std::exchange(previousInput_, rate);
         if (phase() == Phase::Idle)
-            return false;
+            return rate > 0 && input().isFresh() && start(1.0 / rate, actionsEnabled);
         if (rate <= 0)
-            return stopWithKey(actionsEnabled);
+            return stop(actionsEnabled);
         if (isOtherRate)
             startTimer(0.5 / rate);
         return goOn(actionsEnabled);
@@ -274,7 +235,7 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool updateOutputValue(bool actionsEnabled) override
+    bool follow(bool actionsEnabled) override
     {
         const qint32 value = input().value();
         const bool isOtherValue = value != std::exchange(previousInputValue_, value);
@@ -289,7 +250,7 @@ public:
             isOnlyShown_ = !isEnabled();
         }
 
-        if (phase() != Phase::Idle && phase() != Phase::OffEnded)
+        if (phase() == Phase::InHalf || output().value())
             return goOn(actionsEnabled);
         if (!strobeCount_)
             return phase() != Phase::Idle && stop(actionsEnabled);
@@ -353,7 +314,7 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool updateOutputValue(bool actionsEnabled) override
+    bool follow(bool actionsEnabled) override
     {
         if (!isRunning()) {
             if (!isTriggered())

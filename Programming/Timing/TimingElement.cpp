@@ -69,8 +69,21 @@ std::optional<Moment> TimingElement::timerFired()
     return {};
 }
 
+bool TimingElement::updateOutputValue(bool actionsEnabled)
+{
+    const bool stoodStill = standsStill_;
+    standsStill_ = input().value() == 0 && lastsWithInput() &&
+                   (isEvent() ? stoodStill && !input().isFresh() : inputsHeldBy() == HeldBy::Unheard);
+    if (standsStill_)
+        return output().value() && setOutput(0, actionsEnabled);
+    if (stoodStill && isEvent())
+        abortTimer(); // another press begins anew
+    return follow(actionsEnabled);
+}
+
 void TimingElement::determineInitialValue()
 {
+    standsStill_ = false;
     abortTimer();
     if (OutputConnection *output = connections().outputAtIndex(0))
         output->changeValueTo(0, false);

@@ -22,10 +22,21 @@ public:
     /// Called by the page when the timer fires. Answers when it is to fire next; nothing when it ends.
     std::optional<Platform::Moment> timerFired();
 
+    /// Has it `follow` its input. But while its key is down and nobody hears that, it stands still, with its
+    /// output OFF.
+    bool updateOutputValue(bool actionsEnabled) final;
+    virtual bool follow(bool) { return false; }
     void determineInitialValue() override;
+    /// What a timer holds ON is OFF for others while its page rests.
+    qint32 heardValue() const override { return isOnUnheard() ? 0 : ActionElement::heardValue(); }
+    HeldBy heldBy() const override { return isOnUnheard() ? HeldBy::Unheard : ActionElement::heldBy(); }
     void willBeAddedToParent(ElementCollection *newParent) override;
 
 protected:
+    /// Whether the block is about something that ends when its input turns OFF.
+    virtual bool lastsWithInput() const { return false; }
+    bool standsStill() const { return standsStill_; }
+
     /// Whether ON has arrived.
     bool isTriggered() const { return input().value() == 1 && input().isFresh(); }
 
@@ -40,9 +51,11 @@ protected:
     virtual bool handleTimer() { return false; }
 
 private:
+    bool isOnUnheard() const { return running_ && output().value() && !hearsKeys(); }
     Platform::Moment nextFireDate() const;
 
     double fireInterval_ = 0;
     double nextFiring_ = 0; ///< on the machine's even clock
     bool running_ = false;
+    bool standsStill_ = false;
 };

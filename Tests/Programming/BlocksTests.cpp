@@ -171,7 +171,7 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool updateOutputValue(bool) override
+    bool follow(bool) override
     {
         startTimer(interval);
         return true;
