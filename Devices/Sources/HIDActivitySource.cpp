@@ -1,8 +1,10 @@
 #include "Devices/Sources/HIDActivitySource.h"
 
 #include "Basics/TextScanner.h"
+#include "Devices/DeviceProgramming.h"
 #include "Devices/Types/KnownDevicesController.h"
 #include "Peribus/Peribus.h"
+#include "Platform/Machine.h"
 #include "Platform/TextFormat.h"
 
 #include <algorithm>
@@ -10,6 +12,7 @@
 using namespace Platform;
 
 const Class HIDActivitySource::classObject{"HIDActivitySource", &ActivitySource::classObject};
+const NotificationName HIDActivitySourceDidAnswerNotification{"HIDActivitySourceDidAnswerNotification"};
 
 HIDActivitySource::HIDActivitySource(std::shared_ptr<VXHIDDevice> device) : device_(std::move(device))
 {
@@ -28,6 +31,31 @@ void HIDActivitySource::start()
         registration_ = coordinator_->addDeviceNotification(
             std::static_pointer_cast<HIDActivitySource>(shared_from_this()));
     ActivitySource::start();
+}
+
+/// Some devices take seconds to say that they don't answer.
+void HIDActivitySource::awaitAnswers()
+{
+    constexpr double secondsAtMost = 0.5;
+    longestWait_.startOnce(
+        now() + secondsAtMost, [this] { answersCame(); }, WhileModal::Fire);
+    const std::weak_ptr self = std::static_pointer_cast<HIDActivitySource>(shared_from_this());
+    device_->hidDevice()->tasks().add([self] {
+        Machine::current().mainLoop().callLater([self] {
+            if (const auto source = self.lock())
+                source->answersCame();
+        });
+    });
+}
+
+void HIDActivitySource::answersCame()
+{
+    if (std::exchange(hasAnswered_, true))
+        return;
+    longestWait_.invalidate();
+    post(HIDActivitySourceDidAnswerNotification, this);
+    if (DeviceProgramming::current)
+        DeviceProgramming::current->eventWasHandled();
 }
 
 void HIDActivitySource::willBeRemoved()

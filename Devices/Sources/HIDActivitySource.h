@@ -2,6 +2,7 @@
 
 #include "Devices/DeviceCoordinator.h"
 #include "Devices/Sources/ActivitySource.h"
+#include "Platform/Timer.h"
 
 class DeviceType;
 
@@ -23,6 +24,10 @@ public:
     }
 
     void start() override;
+    /// To be called when everybody has asked the device how its controls stand.
+    void awaitAnswers();
+    /// Whether it has told, or had its time for that.
+    bool hasAnswered() const { return hasAnswered_; }
     /// The device is about to go, or is not to be used any more.
     void willBeRemoved();
 
@@ -38,10 +43,16 @@ public:
 
 private:
     std::shared_ptr<DeviceType> deviceType() const;
+    void answersCame();
 
     const std::shared_ptr<VXHIDDevice> device_;
     std::shared_ptr<DeviceCoordinator> coordinator_;
     HIDRegistration registration_;
     std::vector<bool> isConfirmed_; ///< by cookie: the control has given an event
+    Platform::Timer longestWait_;
+    bool hasAnswered_ = false;
     Platform::Observations observations_;
 };
+
+/// From a source that has answered now.
+extern const Platform::NotificationName HIDActivitySourceDidAnswerNotification;

@@ -150,6 +150,7 @@ void SourceController::prepare(const std::shared_ptr<HIDActivitySource> &source,
     source->start();
     post(SourceControllerDidAddSourceNotification, source.get(),
          {{SourceControllerIsStartupSource, isStartupSource}});
+    source->awaitAnswers();
     post(SourceControllerSourceListDidChangeNotification, this);
 }
 

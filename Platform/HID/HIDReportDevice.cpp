@@ -144,8 +144,11 @@ void HIDReportDevice::askHowAllStands()
         return;
     isAsked_.set();
     padReports_.questionWasSent();
-    tasks_.add(
-        [self = shared_from_this(), question] { self->setReport(HIDReportType::Output, 0, question); });
+    tasks_.add([self = shared_from_this(), question] {
+        constexpr double secondsAtMost = 0.2;
+        if (self->setReport(HIDReportType::Output, 0, question) == resultSuccess)
+            self->padHasAnswered_.wait(secondsAtMost);
+    });
 }
 
 /// A port may have no power while the machine sleeps, so that nobody tells of the keys that are let go then.
@@ -163,6 +166,8 @@ void HIDReportDevice::receive(std::span<const quint8> report)
 {
     const PadReports::Input input = padReports_.take(report);
     put(states_.receive(input.report), input.isInitial);
+    if (input.isInitial)
+        padHasAnswered_.raise();
     if (!input.reportAfterStep.empty())
         put(states_.receive(input.reportAfterStep), false);
     tellQueues();

@@ -3,6 +3,7 @@
 #include "Platform/HID/HIDReportStates.h"
 #include "Platform/HID/PadModels.h"
 #include "Platform/Notifications.h"
+#include "Platform/Threads.h"
 
 #include <bitset>
 
@@ -59,6 +60,7 @@ private:
     HIDReportStates states_;
     const PadInterface padInterface_;
     PadReports padReports_;
+    Signal padHasAnswered_;
     quint32 capsLock_ = 0; ///< the cookie of a keyboard's key
     HIDTasks tasks_;
     std::function<void(ResultCode)> opened_;

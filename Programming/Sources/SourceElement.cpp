@@ -133,7 +133,8 @@ bool SourceElement::updateOutputValue(bool actionsEnabled)
 /// later. But a block that told of its device's going tells of its return too.
 void SourceElement::catchUp(bool deviceHasCome)
 {
-    const bool isEvent = std::exchange(signalsAbsence_, false) && deviceHasCome;
+    const bool isEvent = signalsAbsence_ && deviceHasCome;
+    signalsAbsence_ &= isYetToTell();
     takePresentValue();
     // A virtual device that was out of the driver meanwhile has begun anew, without telling of a change.
     if (elementValue_ && deviceAttributes() && isCorvaneVirtualDevice(*deviceAttributes()))
@@ -292,7 +293,15 @@ void SourceElement::takePresentValue()
 {
     const HIDDeviceAttributes *device = deviceAttributes();
     if (elementValue_ && device && !device->isADBDevice() && !isCorvaneVirtualDevice(*device))
-        eventValue_ = qint32(elementValue_->currentValue());
+        eventValue_ = isYetToTell() ? detachedValue_ : qint32(elementValue_->currentValue());
+}
+
+/// A device needs a moment to tell how its controls stand. What a switch holds while it is away must not end
+/// for that, so until then it counts as away.
+bool SourceElement::isYetToTell() const
+{
+    const auto source = source_.lock();
+    return useDetachedValue_ && source && !source->hasAnswered();
 }
 
 /// A block listens while it runs, and on the page in front, where the editor shows live values.
@@ -335,6 +344,11 @@ void SourceElement::observeDevices()
     };
     observeSources(SourceControllerDidAddSourceNotification, true);
     observeSources(SourceControllerDidRemoveSourceNotification, false);
+
+    deviceObservations_.observe(HIDActivitySourceDidAnswerNotification, [this](const Notification &answer) {
+        if (isListening_ && useDetachedValue_ && answer.sender == source_.lock().get())
+            catchUp(signalsAbsence_);
+    });
 
     deviceObservations_.observe(
         DeviceTypesControllerTypeListChangedNotification, [this](const Notification &notification) {

@@ -121,6 +121,7 @@ private:
     void changeDeviceTo(const std::shared_ptr<HIDActivitySource> &source);
     void followState(bool deviceHasCome = false);
     void takePresentValue();
+    bool isYetToTell() const;
     void observeDevices();
     void devicesChanged(const HIDActivitySource &source, bool hasCome);
     std::shared_ptr<HIDActivitySource> preferredSource() const;

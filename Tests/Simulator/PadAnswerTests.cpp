@@ -87,4 +87,43 @@ plug keys)");
         << "it hears how its light stands, and then only the last state";
 }
 
+constexpr double never = -1;
+
+/// How long a switch, which counts as ON while its pad is away, holds its key once that is plugged in again.
+double secondsHeld(const QByteArray &descriptor, bool isOn, double secondsToAnswer,
+                   bool answersQuestion = true)
+{
+    Scenario scenario(testMachine());
+    scenario.performAll("device pad 05F3:0405 Maker Pad " + descriptor.toHex() + R"(
+page "Keys"
+block switch Button control=pad:9/1 UseDetachedValue=true DetachedValue=1
+block a SingleKey key=4
+wire switch>a
+start
+plug pad
+wait 1)");
+    scenario.takeOutput();
+    scenario.perform("unplug pad");
+    SimulatedHID &pad = scenario.device("pad");
+    pad.set(9, 1, isOn);
+    pad.secondsToAnswer = secondsToAnswer;
+    pad.answersQuestion = answersQuestion;
+    scenario.performAll("plug pad\nwait 30");
+    const QStringList keys = scenario.takeOutput().filter("key A");
+    const auto timeOf = [&](qsizetype index) { return keys[index].section(' ', 0, 0).toDouble(); };
+    return keys.size() == 2 ? timeOf(1) - timeOf(0) : never;
+}
+
+TEST(PadAnswerTest, SaysWhetherASwitchGoesOnHolding)
+{
+    const QByteArray truePad = HIDModels::truePad().descriptor;
+    const QByteArray other = QByteArray::fromHex("05010907A101 0509190129081500250175019508 8102 C0");
+    for (const auto &descriptor : {truePad, other}) {
+        EXPECT_EQ(secondsHeld(descriptor, true, 0.05), never);
+        EXPECT_EQ(secondsHeld(descriptor, false, 0), 0);
+    }
+    EXPECT_NEAR(secondsHeld(truePad, false, 0, false), 0.2, 0.001) << "it never answers";
+    EXPECT_NEAR(secondsHeld(other, false, 10), 10.5, 0.001) << "also to be opened";
+}
+
 } // namespace
