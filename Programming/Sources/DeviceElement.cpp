@@ -121,11 +121,15 @@ void DeviceElement::hierarchyDidChange()
         return;
     }
     followDevice(true);
+    sourceObservations_.observe(SourceControllerDidAddSourceNotification,
+                                [this](const Notification &notification) {
+                                    if (notification.info[SourceControllerIsStartupSource].toBool())
+                                        followDevice(true);
+                                });
+    // A layer may be on until the device that comes has told how its controls stand.
     for (const auto &name :
-         {SourceControllerDidAddSourceNotification, SourceControllerDidRemoveSourceNotification})
-        sourceObservations_.observe(name, [this](const Notification &notification) {
-            followDevice(notification.info[SourceControllerIsStartupSource].toBool());
-        });
+         {HIDActivitySourceDidAnswerNotification, SourceControllerDidRemoveSourceNotification})
+        sourceObservations_.observe(name, [this](const Notification &) { followDevice(false); });
     for (const auto &name : {Session::activeChanged, Session::asleepChanged})
         sourceObservations_.observe(name, [this](const Notification &) { followSession(); });
 }
