@@ -82,6 +82,7 @@ qint32 SourceElement::restingValue(const HIDElement &element)
 void SourceElement::activitySourceValueDidChange(ActivitySourceValue &, qint64, qint64 to)
 {
     validValue_ = true;
+    isYetToTell_ = false;
     eventValue_ = qint32(to);
     checkForUpdates();
 }
@@ -109,7 +110,7 @@ void SourceElement::requestOutputOfDevice()
 
 qint32 SourceElement::nextOutput() const
 {
-    if (elementValue_)
+    if (isThere())
         return gatedValue(outputFor(eventValue_)).value_or(output().value());
     return useDetachedValue_ ? outputFor(detachedValue_) : output().value();
 }
@@ -122,7 +123,7 @@ bool SourceElement::updateOutputValue(bool actionsEnabled)
     if (!std::exchange(validValue_, false) && !Pass::current.isAnew())
         return false;
     const qint32 value = nextOutput();
-    if (!(elementValue_ || useDetachedValue_) || isRepeated(value))
+    if (!(isThere() || useDetachedValue_) || isRepeated(value))
         return false;
     setOutput(value, actionsEnabled && showsChangeTo(value));
     carryHeardValue(); // a Modifier may let a key through when its page has just come to rest
@@ -134,7 +135,7 @@ bool SourceElement::updateOutputValue(bool actionsEnabled)
 void SourceElement::catchUp(bool deviceHasCome)
 {
     const bool isEvent = signalsAbsence_ && deviceHasCome;
-    signalsAbsence_ &= isYetToTell();
+    signalsAbsence_ &= isYetToTell_;
     takePresentValue();
     // A virtual device that was out of the driver meanwhile has begun anew, without telling of a change.
     if (elementValue_ && deviceAttributes() && isCorvaneVirtualDevice(*deviceAttributes()))
@@ -175,7 +176,7 @@ qint32 SourceElement::heardValue() const
 {
     const qint32 value = output().value();
     // On a page that rests not even the value for when the device is away counts.
-    const bool isHeard = hearsKeys() && (elementValue_ || useDetachedValue_);
+    const bool isHeard = hearsKeys() && (isThere() || useDetachedValue_);
     return isHeard || !isKey() || isResting(value) ? value
                                                    : gatedValue(outputAtRest()).value_or(outputAtRest());
 }
@@ -191,7 +192,7 @@ ActionElement::HeldBy SourceElement::heldBy() const
         return ModifiedActionElement::heldBy();
     if (isResting(output().carriedValue()))
         return isResting(output().value()) ? HeldBy::Nothing : HeldBy::Unheard;
-    return elementValue_ || useDetachedValue_ ? HeldBy::Control : HeldBy::AbsentDevice;
+    return isThere() || useDetachedValue_ ? HeldBy::Control : HeldBy::AbsentDevice;
 }
 
 bool SourceElement::isRepeated(qint32 value) const
@@ -208,8 +209,8 @@ void SourceElement::determineInitialValue()
     validValue_ = false;
     if (!connections().outputCount())
         return;
-    const qint32 own = elementValue_ ? outputFor(eventValue_) : isHat() ? outputAtRest() : 0;
-    setOutput(!elementValue_ && useDetachedValue_ ? outputFor(detachedValue_) : gatedValue(own).value_or(own),
+    const qint32 own = isThere() ? outputFor(eventValue_) : isHat() ? outputAtRest() : 0;
+    setOutput(!isThere() && useDetachedValue_ ? outputFor(detachedValue_) : gatedValue(own).value_or(own),
               false);
 }
 
@@ -279,6 +280,7 @@ void SourceElement::changeDeviceTo(const std::shared_ptr<HIDActivitySource> &sou
     elementValue_ = buildElementValue(source);
     if (elementValue_)
         elementValue_->setDelegate(this);
+    isYetToTell_ = elementValue_ && !source->hasAnswered();
     takePresentValue();
 }
 
@@ -293,15 +295,7 @@ void SourceElement::takePresentValue()
 {
     const HIDDeviceAttributes *device = deviceAttributes();
     if (elementValue_ && device && !device->isADBDevice() && !isCorvaneVirtualDevice(*device))
-        eventValue_ = isYetToTell() ? detachedValue_ : qint32(elementValue_->currentValue());
-}
-
-/// A device needs a moment to tell how its controls stand. What a switch holds while it is away must not end
-/// for that, so until then it counts as away.
-bool SourceElement::isYetToTell() const
-{
-    const auto source = source_.lock();
-    return useDetachedValue_ && source && !source->hasAnswered();
+        eventValue_ = qint32(elementValue_->currentValue());
 }
 
 /// A block listens while it runs, and on the page in front, where the editor shows live values.
@@ -346,8 +340,10 @@ void SourceElement::observeDevices()
     observeSources(SourceControllerDidRemoveSourceNotification, false);
 
     deviceObservations_.observe(HIDActivitySourceDidAnswerNotification, [this](const Notification &answer) {
-        if (isListening_ && useDetachedValue_ && answer.sender == source_.lock().get())
-            catchUp(signalsAbsence_);
+        if (answer.sender != source_.lock().get() || !std::exchange(isYetToTell_, false) || !isListening_)
+            return;
+        catchUp(true);
+        followHearing();
     });
 
     deviceObservations_.observe(

@@ -121,7 +121,9 @@ private:
     void changeDeviceTo(const std::shared_ptr<HIDActivitySource> &source);
     void followState(bool deviceHasCome = false);
     void takePresentValue();
-    bool isYetToTell() const;
+    /// Whether the control can be heard. A device that has come needs a moment to tell how its controls stand.
+    /// Until then, or until one moves, it counts as away, so that what they hold doesn't end for that.
+    bool isThere() const { return elementValue_ && !isYetToTell_; }
     void observeDevices();
     void devicesChanged(const HIDActivitySource &source, bool hasCome);
     std::shared_ptr<HIDActivitySource> preferredSource() const;
@@ -130,6 +132,7 @@ private:
     std::shared_ptr<HIDElementIdentity> identity_;
     std::weak_ptr<HIDActivitySource> source_;
     std::shared_ptr<ActivitySourceValue> elementValue_;
+    bool isYetToTell_ = false;
     qint32 eventValue_ = 0;   ///< what the control last reported
     bool validValue_ = false; ///< a value waits to be put out
     bool hasNews_ = false;    ///< it is what the device's coming or going brings

@@ -72,8 +72,9 @@ std::optional<Moment> TimingElement::timerFired()
 bool TimingElement::updateOutputValue(bool actionsEnabled)
 {
     const bool stoodStill = standsStill_;
-    standsStill_ = input().value() == 0 && lastsWithInput() &&
-                   (isEvent() ? stoodStill && !input().isFresh() : inputsHeldBy() == HeldBy::Unheard);
+    standsStill_ =
+        input().value() == 0 && lastsWithInput() &&
+        (isEvent() && isEnabled() ? stoodStill && !input().isFresh() : inputsHeldBy() == HeldBy::Unheard);
     if (standsStill_)
         return output().value() && setOutput(0, actionsEnabled);
     if (stoodStill && isEvent())
