@@ -162,7 +162,7 @@ void PropertyElement::letGo()
     // What no control holds stays on until the block goes OFF, and behind a Toggle even then.
     const bool staysOn = !isHeldByControl_ && output().value() == 1;
     const auto held = staysOn ? nullptr : std::exchange(held_, {}).lock();
-    if (!held || (!isHeldByControl_ && inputsHeldBy() != HeldBy::Control))
+    if (!held || (!isHeldByControl_ && inputsHeldBy() == HeldBy::Nothing))
         return;
     hasLetGo_ = true;
     perform(action(false), (isHeldByControl_ ? held : targetToEnd(held)).get());

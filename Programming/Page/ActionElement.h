@@ -102,6 +102,7 @@ public:
     enum class HeldBy {
         Inputs, ///< whatever holds those
         Nothing,
+        Absence, ///< a device or application that isn't there
         Unheard, ///< nothing, but a key is down that nobody hears
         Control,
         AbsentDevice ///< which last said so

@@ -20,7 +20,7 @@ public:
 
     bool updateOutputValue(bool actionsEnabled) override;
     void determineInitialValue() override;
-    HeldBy heldBy() const override { return isAttached_ ? HeldBy::Nothing : HeldBy::Control; }
+    HeldBy heldBy() const override { return isAttached_ ? HeldBy::Nothing : HeldBy::Absence; }
     bool modifierChanged(ModifierElement &modifier) override;
     void hierarchyDidChange() override;
     void wasAddedToParent() override;
