@@ -264,6 +264,13 @@ public:
         TimingElement::determineInitialValue();
     }
 
+    /// Who had asked for the rest has gone. Only when the page rests it is still to come.
+    void letGo() override
+    {
+        if (isEnabled())
+            strobeCount_ = 0;
+    }
+
     QStringList settingsLines() const override
     {
         return TimingElement::settingsLines()
