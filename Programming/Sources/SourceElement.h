@@ -121,8 +121,8 @@ private:
     void changeDeviceTo(const std::shared_ptr<HIDActivitySource> &source);
     void followState(bool deviceHasCome = false);
     void takePresentValue();
-    /// Whether the control can be heard. A device that has come needs a moment to tell how its controls stand.
-    /// Until then, or until one moves, it counts as away, so that what they hold doesn't end for that.
+    /// Whether the control can be heard. A device that has come needs a moment to tell how its controls
+    /// stand. Until then, or until one moves, it counts as away, so that what they hold doesn't end for that.
     bool isThere() const { return elementValue_ && !isYetToTell_; }
     void observeDevices();
     void devicesChanged(const HIDActivitySource &source, bool hasCome);
