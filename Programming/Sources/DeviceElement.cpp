@@ -52,7 +52,7 @@ QVariantMap DeviceElement::defaultDictionaryWithSource(const ActivitySource &sou
 
 bool DeviceElement::updateOutputValue(bool actionsEnabled)
 {
-    if (hasNews_ && isBeforeEvent())
+    if (hasNews_ && !isEvent())
         return false; // the Modifiers settle first that the device's keys held
     hasNews_ = false;
     const qint32 value = gatedValue(isAttached_).value_or(output().value());
@@ -63,13 +63,14 @@ void DeviceElement::determineInitialValue()
 {
     ModifiedActionElement::determineInitialValue();
     findActivitySource();
+    hasNews_ = false;
     updateOutputValue(false);
 }
 
 bool DeviceElement::modifierChanged(ModifierElement &modifier)
 {
     const bool changed = ModifiedActionElement::modifierChanged(modifier);
-    if (changed && updateOnModifierChange())
+    if (changed && updateOnModifierChange() && !hasNews())
         requestOutputIfChanged();
     return changed;
 }
@@ -88,17 +89,24 @@ void DeviceElement::findActivitySource()
         deviceAttributes_ && (mayBeLate || sources.activitySourceForAttributes(*deviceAttributes_, false));
 }
 
-/// Where the devices are at a start is no event.
-void DeviceElement::followDevice(bool isStart)
+/// A block of the device's keys may have heard of it earlier, and its Modifier tells of that.
+bool DeviceElement::hasNews()
 {
     const bool wasAttached = isAttached_;
     findActivitySource();
-    if (isAttached_ == wasAttached)
+    hasNews_ |= isAttached_ != wasAttached;
+    return hasNews_;
+}
+
+/// Where the devices are at a start is no event.
+void DeviceElement::followDevice(bool isStart)
+{
+    if (!hasNews())
         return;
-    if (isStart)
-        return requestSettling(Cause::Control);
-    hasNews_ = true;
-    requestPageUpdates();
+    if (!isStart)
+        return void(requestPageUpdates());
+    hasNews_ = false;
+    requestSettling(Cause::Control);
 }
 
 void DeviceElement::followSession()

@@ -44,6 +44,7 @@ private:
     std::shared_ptr<DeviceType> deviceType() const;
 
     void findActivitySource();
+    bool hasNews();
     void followDevice(bool isStart);
     void followSession();
     void requestOutputIfChanged();

@@ -217,7 +217,7 @@ void SourceElement::determineInitialValue()
 bool SourceElement::modifierChanged(ModifierElement &modifier)
 {
     const bool changed = ModifiedActionElement::modifierChanged(modifier);
-    if (changed && updateOnModifierChange())
+    if (changed && updateOnModifierChange() && (isThere() || useDetachedValue_))
         checkForUpdates();
     if (changed)
         followHearing();
