@@ -174,6 +174,15 @@ void giveKeyboard(const QWidget &window)
     xcb_flush(server.connection);
 }
 
+quint32 *windowOfKey(const QByteArray &kindOfEvent, void *event)
+{
+    if (kindOfEvent != "xcb_generic_event_t")
+        return nullptr;
+    auto *key = static_cast<xcb_key_press_event_t *>(event); // a release looks alike
+    const int type = key->response_type & 0x7f;              // without the mark of what a program has sent
+    return type == XCB_KEY_PRESS || type == XCB_KEY_RELEASE ? &key->event : nullptr;
+}
+
 void keepOnScreens(QWidget &window) { window.move(fittedToScreens(window.frameGeometry()).topLeft()); }
 
 void closeByKeys(QWidget &window, const QList<QKeySequence> &keys)

@@ -34,6 +34,8 @@ void unroll(QWidget &window);
 QWidget *windowInFront();
 /// Leaves what covers the window where it is, unlike `QWidget::activateWindow`. Only under X11.
 void giveKeyboard(const QWidget &window);
+/// The native window that a native event brings a key to; null for events of other kinds. Only under X11.
+quint32 *windowOfKey(const QByteArray &kindOfEvent, void *event);
 
 /// For a window that has grown.
 void keepOnScreens(QWidget &window);

@@ -45,6 +45,7 @@ static bool takesFocus(const QWidget &pressed)
 WorkingPlace::WorkingPlace() : QObject(qApp)
 {
     qApp->installEventFilter(this);
+    qApp->installNativeEventFilter(this);
     connect(qApp, &QGuiApplication::focusWindowChanged, this, &WorkingPlace::followKeyboard);
     connect(qApp, &QApplication::focusChanged, this, &WorkingPlace::followFocus);
     observations_.observe(CorvaneDidBecomeActiveNotification, [this](const Platform::Notification &) {
@@ -135,6 +136,11 @@ bool WorkingPlace::eventFilter(QObject *watched, QEvent *event)
     // At the end of a drag only a native window hears of the button.
     if ((type == QEvent::MouseButtonRelease || type == QEvent::Wheel) && isOurTurn_)
         takeBackSoon();
+    if (type == QEvent::PlatformSurface && watched->isWindowType())
+        if (const auto *popup = static_cast<QWindow *>(watched);
+            popup->type() == Qt::Popup && static_cast<QPlatformSurfaceEvent *>(event)->surfaceEventType() ==
+                                              QPlatformSurfaceEvent::SurfaceAboutToBeDestroyed)
+            closedPopups_.insert(quint32(popup->winId()));
     const bool isKey =
         type == QEvent::KeyPress || type == QEvent::KeyRelease || type == QEvent::ShortcutOverride;
     return isKey && watched->isWindowType() && bringsKey(static_cast<const QWindow &>(*watched), *event);
@@ -178,6 +184,19 @@ bool WorkingPlace::bringsKey(const QWindow &window, QEvent &event)
         return false;
     QCoreApplication::sendEvent(place, &event);
     return true;
+}
+
+/// A popup that closes loses its native window, and Qt drops the keys that have yet to arrive there.
+bool WorkingPlace::nativeEventFilter(const QByteArray &kind, void *event, qintptr *)
+{
+    quint32 *window = windowOfKey(kind, event);
+    if (!window)
+        return false;
+    if (!closedPopups_.contains(*window))
+        closedPopups_.clear(); // whatever comes later was typed after they had closed
+    else if (const QWidget *place = this->window())
+        *window = quint32(place->winId());
+    return false;
 }
 
 void WorkingPlace::followKeyboard()

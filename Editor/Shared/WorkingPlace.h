@@ -4,8 +4,10 @@
 #include "Platform/Notifications.h"
 #include "Platform/Timer.h"
 
+#include <QAbstractNativeEventFilter>
 #include <QObject>
 #include <QPointer>
+#include <QSet>
 
 #include <optional>
 #include <vector>
@@ -17,7 +19,7 @@ class QWindow;
 /// passes over tool windows when a menu or a window of ours has closed, or the editor comes back to the
 /// front, and the next Backspace would delete a block on the page. So the keyboard is brought back from
 /// there.
-class WorkingPlace : public QObject
+class WorkingPlace : public QObject, QAbstractNativeEventFilter
 {
 public:
     /// What the commands of the menu bar are for.
@@ -36,6 +38,7 @@ private:
     static WorkingPlace &shared();
 
     bool eventFilter(QObject *watched, QEvent *event) override;
+    bool nativeEventFilter(const QByteArray &kind, void *event, qintptr *) override;
     bool bringsKey(const QWindow &window, QEvent &event);
     void followKeyboard();
     void followFocus(QWidget *before, QWidget *now);
@@ -52,6 +55,7 @@ private:
     QPointer<QWidget> beforeMenuBar_;         ///< had the main window's focus last, but for that
     bool isOurTurn_ = false;                  ///< the window manager can only guess who comes next
     bool wasPopupAsked_ = false;              ///< about a key that has yet to arrive
+    QSet<quint32> closedPopups_;              ///< native windows to which keys may still be on their way
     std::optional<QPoint> pointer_;           ///< where it was when the editor came back to the front
     Platform::Timer return_;
     RolledUpWindows rolledUp_;

@@ -466,14 +466,22 @@ TEST_F(WholeEditorFocus, WhatIsTypedBeforeABusyEditorHasClosedAListReachesTheCar
     click(name);
     AWAIT(hasKeyboard(inspector));
     press({XK_Control_L, XK_a});
-    click(palette.frame.topLeft() + QPoint(80, 15));
-    AWAIT(shown(true).size() == 1);
-    ::kill(pid_t(editor->processId()), SIGSTOP);
-    press({XK_Return});
-    press({XK_a});
-    ::kill(pid_t(editor->processId()), SIGCONT);
-    AWAIT(shown(true).empty());
-    AWAIT((press({XK_Control_L, XK_s}), storedPages().front()->title() == "a"));
+    const std::pair<QPoint, KeySym> lists[] = {
+        {palette.frame.topLeft() + QPoint(80, 15), XK_Return},
+        {inspector.frame.topLeft() + QPoint(120, 23), XK_Escape},
+        {inspector.frame.topLeft() + QPoint(120, 23), XK_Return},
+    };
+    for (QString typed; const auto &[list, key] : lists) {
+        click(list);
+        AWAIT(shown(true).size() == 1);
+        ::kill(pid_t(editor->processId()), SIGSTOP);
+        press({key});
+        press({XK_a});
+        ::kill(pid_t(editor->processId()), SIGCONT);
+        typed += 'a';
+        AWAIT(shown(true).empty());
+        AWAIT((press({XK_Control_L, XK_s}), storedPages().front()->title() == typed));
+    }
 }
 
 TEST_F(WholeEditorFocus, AnotherPaletteLeavesTheKeyboardWhereItIs)
