@@ -178,6 +178,9 @@ void GroupBackground::refresh()
 
 void GroupBackground::didChangeItems(const Items &) { refresh(); }
 
+/// Its pane opens, and what is typed becomes its name.
+void GroupBackground::didAddVirtualDevice(const Item &added) { Selection::announce({added}); }
+
 int GroupBackground::heightForWidth(int width) const { return TileGrid{int(tiles_.size()), width}.height(); }
 
 void GroupBackground::resizeEvent(QResizeEvent *) { repositionSubviews(); }

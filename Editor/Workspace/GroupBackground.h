@@ -47,6 +47,7 @@ private:
     Items chosenItems() const override;
     Group shownGroup() const override { return group_; }
     void didChangeItems(const Items &added) override;
+    void didAddVirtualDevice(const Item &added) override;
 
     void repositionSubviews();
     GroupTemplate *tileAt(const QPoint &point) const;

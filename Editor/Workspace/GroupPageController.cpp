@@ -106,7 +106,7 @@ void GroupPageController::didChangeItems(const Items &added)
         outline_->setFocus(); // keys are for them, not for the page that was left
 }
 
-void GroupPageController::didAddVirtualDevice()
+void GroupPageController::didAddVirtualDevice(const Item & /*added*/)
 {
     host_.currentPane().setFocus();
     WorkingPlace::moveTo(*outline_->window()); // an inspector may have opened the menu

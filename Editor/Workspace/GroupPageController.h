@@ -35,7 +35,7 @@ private:
     Group shownGroup() const override { return RootGroup::defaultRootGroup(); }
     Group parentForNewElement() const override;
     void didChangeItems(const Items &added) override;
-    void didAddVirtualDevice() override;
+    void didAddVirtualDevice(const Item &added) override;
 
     void outlineSelectionDidChange() override;
     void toggleEnabledState(const Item &item) override;

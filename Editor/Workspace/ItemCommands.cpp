@@ -108,7 +108,7 @@ void ItemCommands::addVirtualDevice(const char *className)
     parentForNewElement()->doAddChildren({device});
     device->start();
     didChangeItems({device});
-    didAddVirtualDevice();
+    didAddVirtualDevice(device);
 }
 
 void ItemCommands::paste()

@@ -30,7 +30,7 @@ protected:
     /// Items were added, or with none, deleted.
     virtual void didChangeItems(const Items & /*added*/) {}
     /// After didChangeItems.
-    virtual void didAddVirtualDevice() {}
+    virtual void didAddVirtualDevice(const Item & /*added*/) {}
 
     /// Those that make new items.
     std::vector<CommandHandler> creatingHandlers();

@@ -227,7 +227,10 @@ void WorkspaceView::showTopic(const CategoryController::Topic &topic, bool allow
     pane_->show();
     paneParent_->layout()->activate();
     refreshPane();
-    if (hadFocus && pane_->focusProxy())
+    // After an undo has taken away what was shown, the outline goes on.
+    const auto left = old ? as<CorvaneElement>(old->topic()) : nullptr;
+    const bool hasGone = left && !ProgrammingItems::isInProgramming(*left);
+    if (hadFocus && !hasGone && pane_->focusProxy())
         pane_->setFocus(Qt::TabFocusReason); // so that what is typed replaces a name
     post(topic ? EditorControllerTopicAreaFilled : EditorControllerTopicAreaCleared);
 }

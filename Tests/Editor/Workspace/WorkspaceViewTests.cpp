@@ -598,18 +598,30 @@ TEST_F(WorkspaceWindow, AVirtualDevicesTileHasItsOwnMenu)
 {
     menuAt(tile("a1"), "New Virtual Mouse");
     const QString name = group("A")->children().back()->title();
+    click(row("A"));
     EXPECT_TRUE(menuAt(tile(name), "Delete").startsWith("Disable \"" + name));
     EXPECT_EQ(shape(), start);
 }
 
 TEST_F(WorkspaceWindow, WhatIsTypedReplacesTheNameOfANewVirtualDevice)
 {
-    for (const bool isFromPage : {true, false}) {
-        click(row("p"));
-        if (isFromPage)
-            view.currentPane().setFocus();
-        Commands::perform(Command::NewVirtualJoystick, QApplication::focusWidget());
+    const std::function<QWidget &()> places[] = {
+        [&]() -> QWidget & { return outline; },
+        [&]() -> QWidget & { return view.currentPane(); },
+        [&]() -> QWidget & { return named((click(row("A")), view.currentPane()), "a1"); },
+    };
+    for (const auto &place : places) {
+        const auto addDevice = [&] {
+            click(row("p"));
+            place().setFocus();
+            Commands::perform(Command::NewVirtualJoystick, QApplication::focusWidget());
+            settle();
+        };
+        addDevice();
+        undo();
         settle();
+        EXPECT_EQ(QApplication::focusWidget(), &outline);
+        addDevice();
         auto *name = dynamic_cast<QLineEdit *>(QApplication::focusWidget());
         ASSERT_TRUE(name);
         QTest::keyClicks(name, "Wheel");
