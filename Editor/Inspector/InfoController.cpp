@@ -144,7 +144,10 @@ QWidget *InfoController::makeBar()
     popUp_->addItem(localized("Help"), Help);
     popUp_->setAccessibleName(localized("Panel"));
     popUp_->setFocusPolicy(Qt::TabFocus);
-    connect(popUp_, &QComboBox::activated, this, [this] { showContent(popUp_->currentData().toInt()); });
+    connect(popUp_, &QComboBox::activated, this, [this](int index) {
+        if (index != panels_->currentIndex()) // else a caret in the panel stays
+            showContent(popUp_->currentData().toInt());
+    });
     lock_->setCheckable(true);
     connect(lock_, &QToolButton::toggled, this, [this](bool isOn) {
         lock_->setIcon(Look::toolIcon(isOn ? "LockClosed" : "LockOpen"));

@@ -307,6 +307,18 @@ TEST_F(InspectorWindow, TheUndoKeyTakesBackANameThatIsStillBeingTyped)
     EXPECT_EQ(item("p")->enabledState(), EnabledState::Disabled);
 }
 
+TEST_F(InspectorWindow, ChoosingThePanelThatIsShownLeavesTheCaretWhereItIs)
+{
+    select(items("p"));
+    QLineEdit &field = control<QLineEdit>("Name");
+    field.setFocus();
+    QComboBox &panels = control<QComboBox>("Panel");
+    panels.showPopup();
+    QTest::keyClick(panels.view(), Qt::Key_Return);
+    settle();
+    EXPECT_EQ(window.focusWidget(), &field);
+}
+
 TEST_F(InspectorWindow, FieldsTakeDroppedTextButNotTheTitleOfAnItem)
 {
     QMimeData text;
