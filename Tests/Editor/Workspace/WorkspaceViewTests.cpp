@@ -354,6 +354,7 @@ TEST_F(WorkspaceWindow, RowsAndTilesHaveTheSameMenu)
     menuAt(tile("a1"), "Paste");
     menuAt(tile("B"), "Paste");
     menuAt(tile("B"), "New Virtual Mouse");
+    click(row("A")); // the device is shown now
     menuAt(tile("a3"), "Disable \"a3\"");
     EXPECT_EQ(shape(), "A[a1,-a3,B[b1,a2],a2,New Virtual Mouse],C[c1],p");
 
