@@ -229,7 +229,7 @@ void WorkspaceView::showTopic(const CategoryController::Topic &topic, bool allow
     refreshPane();
     // After an undo has taken away what was shown, the outline goes on.
     const auto left = old ? as<CorvaneElement>(old->topic()) : nullptr;
-    const bool hasGone = left && !ProgrammingItems::isInProgramming(*left);
+    const bool hasGone = left && !left->rootGroup();
     if (hadFocus && !hasGone && pane_->focusProxy())
         pane_->setFocus(Qt::TabFocusReason); // so that what is typed replaces a name
     post(topic ? EditorControllerTopicAreaFilled : EditorControllerTopicAreaCleared);

@@ -327,6 +327,21 @@ TEST_F(WorkspaceWindow, KeysAreForWhatACommandHasMade)
     EXPECT_EQ(view.focusWidget(), &page());
 }
 
+/// Also from the overview of all, where Delete would mean the whole page if they stayed in the outline.
+TEST_F(WorkspaceWindow, KeysAreForWhatATileHasOpened)
+{
+    for (const char *row : {"", "A"}) {
+        Commands::perform(Command::DeselectAll, &outline);
+        if (*row)
+            click(this->row(row));
+        QWidget &opened = named(view.currentPane(), *row ? "a1" : "p");
+        opened.setFocus();
+        QTest::keyClick(&opened, Qt::Key_Return);
+        settle();
+        EXPECT_EQ(view.focusWidget(), &named(view.currentPane(), "Page"));
+    }
+}
+
 TEST_F(WorkspaceWindow, TheTileThatCommandsMeanIsMarkedWhicheverWindowHasTheKeyboard)
 {
     QWidget &shown = named(view.currentPane(), "a2");
@@ -610,6 +625,7 @@ TEST_F(WorkspaceWindow, WhatIsTypedReplacesTheNameOfANewVirtualDevice)
         [&]() -> QWidget & { return outline; },
         [&]() -> QWidget & { return view.currentPane(); },
         [&]() -> QWidget & { return named((click(row("A")), view.currentPane()), "a1"); },
+        [&]() -> QWidget & { return named((press(Qt::Key_Escape), view.currentPane()), "A"); },
     };
     for (const auto &place : places) {
         const auto addDevice = [&] {
