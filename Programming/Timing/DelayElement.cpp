@@ -30,8 +30,11 @@ const ElementClass DelayElement::classObject{"DelayElement",
                                               .settings = settings,
                                               .changed = &DelayElementDelayChanged}};
 
-bool DelayElement::follow(bool actionsEnabled)
+bool DelayElement::updateOutputValue(bool actionsEnabled)
 {
+    if (standsStill(state_ == State::On || (state_ != State::Idle && cancelAction_ == Cancel),
+                    actionsEnabled))
+        return true;
     switch (state_) {
     case State::Idle:
         if (!isTriggered())

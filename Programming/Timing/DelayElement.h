@@ -11,15 +11,11 @@ public:
 
     enum CancelAction { Cancel, Continue };
 
-    bool follow(bool actionsEnabled) override;
+    bool updateOutputValue(bool actionsEnabled) override;
     void determineInitialValue() override;
     QStringList settingsLines() const override;
 
 protected:
-    bool lastsWithInput() const override
-    {
-        return state_ == State::On || (state_ != State::Idle && cancelAction_ == Cancel);
-    }
     void abortTimer() override;
     bool handleTimer() override;
     void updateImageBuilder(ElementImageBuilder &builder) const override;

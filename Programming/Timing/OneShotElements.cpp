@@ -83,8 +83,10 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool follow(bool actionsEnabled) override
+    bool updateOutputValue(bool actionsEnabled) override
     {
+        if (standsStill(state_ == State::On && offMode_ == InputOff, actionsEnabled))
+            return true;
         if (state_ == State::Ending)
             return enter(State::Off, actionsEnabled);
         const qint32 value = input().value();
@@ -128,7 +130,6 @@ public:
     }
 
 protected:
-    bool lastsWithInput() const override { return state_ == State::On && offMode_ == InputOff; }
     void updateImageBuilder(ElementImageBuilder &builder) const override
     {
         builder.backgroundPrimaryValue =
@@ -183,7 +184,7 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool follow(bool actionsEnabled) override
+    bool updateOutputValue(bool actionsEnabled) override
     {
         const qint32 value = input().value();
         if (state_ == State::Off)
@@ -250,7 +251,7 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool follow(bool actionsEnabled) override
+    bool updateOutputValue(bool actionsEnabled) override
     {
         const bool wasOff = std::exchange(lastInputValue_, input().value()) == 0;
         if (state_ == State::Off && isTriggered() && eventBrought(input()) && (pulseAll_ || wasOff))

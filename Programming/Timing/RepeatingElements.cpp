@@ -69,8 +69,10 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool follow(bool actionsEnabled) override
+    bool updateOutputValue(bool actionsEnabled) override
     {
+        if (standsStill(phase() != Phase::Idle, actionsEnabled))
+            return true;
         const qint32 value = input().value();
         if (phase() == Phase::Idle)
             return isTriggered() && timerPeriod_ > 0 && start(timerPeriod_, actionsEnabled);
@@ -105,7 +107,6 @@ public:
     }
 
 protected:
-    bool lastsWithInput() const override { return phase() != Phase::Idle; }
     void updateImageBuilder(ElementImageBuilder &builder) const override
     {
         builder.backgroundPrimaryValue = localized(
@@ -197,8 +198,10 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool follow(bool actionsEnabled) override
+    bool updateOutputValue(bool actionsEnabled) override
     {
+        if (standsStill(phase() != Phase::Idle, actionsEnabled))
+            return true;
         const qint32 rate = std::min(input().value(), mostPerSecond);
         const bool isOtherRate = rate != std::exchange(previousInput_, rate);
         if (phase() == Phase::Idle)
@@ -235,7 +238,7 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool follow(bool actionsEnabled) override
+    bool updateOutputValue(bool actionsEnabled) override
     {
         const qint32 value = input().value();
         const bool isOtherValue = value != std::exchange(previousInputValue_, value);
@@ -321,7 +324,7 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool follow(bool actionsEnabled) override
+    bool updateOutputValue(bool actionsEnabled) override
     {
         if (!isRunning()) {
             if (!isTriggered())

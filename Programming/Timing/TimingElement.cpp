@@ -69,17 +69,17 @@ std::optional<Moment> TimingElement::timerFired()
     return {};
 }
 
-bool TimingElement::updateOutputValue(bool actionsEnabled)
+bool TimingElement::decideToStandStill(bool lasts, bool actionsEnabled)
 {
     const bool stoodStill = standsStill_;
     standsStill_ =
-        input().value() == 0 && lastsWithInput() &&
+        lasts && input().value() == 0 &&
         (isEvent() && isEnabled() ? stoodStill && !input().isFresh() : inputsHeldBy() == HeldBy::Unheard);
-    if (standsStill_)
-        return output().value() && setOutput(0, actionsEnabled);
-    if (stoodStill && isEvent())
+    if (standsStill_ && output().value())
+        setOutput(0, actionsEnabled);
+    if (stoodStill && !standsStill_ && isEvent())
         abortTimer(); // another press begins anew
-    return follow(actionsEnabled);
+    return standsStill_;
 }
 
 void TimingElement::determineInitialValue()

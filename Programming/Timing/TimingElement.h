@@ -22,10 +22,6 @@ public:
     /// Called by the page when the timer fires. Answers when it is to fire next; nothing when it ends.
     std::optional<Platform::Moment> timerFired();
 
-    /// Has it `follow` its input. But while its key is down and nobody hears that, it stands still, with its
-    /// output OFF.
-    bool updateOutputValue(bool actionsEnabled) final;
-    virtual bool follow(bool) { return false; }
     void determineInitialValue() override;
     /// What a timer holds ON is OFF for others while its page rests.
     qint32 heardValue() const override { return isOnUnheard() ? 0 : ActionElement::heardValue(); }
@@ -33,8 +29,12 @@ public:
     void willBeAddedToParent(ElementCollection *newParent) override;
 
 protected:
-    /// Whether the block is about something that ends when its input turns OFF.
-    virtual bool lastsWithInput() const { return false; }
+    /// To be asked first by a block that is about something which ends when its input turns OFF: then it
+    /// `lasts`. While the key behind it is down and nobody hears that, it stands still, with its output OFF.
+    bool standsStill(bool lasts, bool actionsEnabled)
+    {
+        return ((lasts && input().value() == 0) || standsStill_) && decideToStandStill(lasts, actionsEnabled);
+    }
     bool standsStill() const { return standsStill_; }
 
     /// Whether ON has arrived.
@@ -52,6 +52,7 @@ protected:
 
 private:
     bool isOnUnheard() const { return running_ && output().value() && !hearsKeys(); }
+    bool decideToStandStill(bool lasts, bool actionsEnabled);
     Platform::Moment nextFireDate() const;
 
     double fireInterval_ = 0;

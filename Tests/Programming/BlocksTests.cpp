@@ -171,7 +171,7 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool follow(bool) override
+    bool updateOutputValue(bool) override
     {
         startTimer(interval);
         return true;
