@@ -1,5 +1,6 @@
 #include "Programming/Sources/DeviceElement.h"
 
+#include "Devices/Controls/HIDAdditions.h"
 #include "Devices/Sources/SourceController.h"
 #include "Devices/Types/KnownDevicesController.h"
 #include "Platform/Machine.h"
@@ -137,7 +138,12 @@ void DeviceElement::hierarchyDidChange()
     // A layer may be on until the device that comes has told how its controls stand.
     for (const auto &name :
          {HIDActivitySourceDidAnswerNotification, SourceControllerDidRemoveSourceNotification})
-        sourceObservations_.observe(name, [this](const Notification &) { followDevice(false); });
+        sourceObservations_.observe(name, [this](const Notification &notification) {
+            const auto *source = as<HIDActivitySource>(notification.sender);
+            if (source && deviceAttributes_ &&
+                source->device()->matches(*deviceAttributes_, kindFieldsOf(*deviceAttributes_)))
+                followDevice(false);
+        });
     for (const auto &name : {Session::activeChanged, Session::asleepChanged})
         sourceObservations_.observe(name, [this](const Notification &) { followSession(); });
 }

@@ -126,4 +126,27 @@ TEST(PadAnswerTest, SaysWhetherASwitchGoesOnHolding)
     EXPECT_NEAR(secondsHeld(other, false, 10), 10.5, 0.001) << "also to be opened";
 }
 
+/// Two boards come at once, as on a dock, and the other answers first. The greeting requires that a layer is
+/// off which the switch of its board holds until that has told how it stands.
+TEST(PadAnswerTest, IsAwaitedFromTheControllerBlocksOwnDevice)
+{
+    Scenario scenario(testMachine());
+    scenario.performAll(R"(
+device board 05F3:0405 Maker Board 05010907A101 0509190129081500250175019508 8102 C0
+device other 05F3:0001 Maker Other 05010907A101 0509190129081500250175019508 8102 C0
+page "Board"
+block switch Button control=board:9/1 UseDetachedValue=true DetachedValue=1
+block layer Modifier Name=Layer
+wire switch>layer
+block there Device HIDDeviceAttributes={"HIDDeviceVendorID": 1523, "HIDDeviceProductID": 1029}
+block text "Keyboard String" "True Text"=a "Limit Key Speed"=false
+wire there>text
+require there layer OFF
+start)");
+    scenario.device("board").secondsToAnswer = 0.02;
+    scenario.device("other").secondsToAnswer = 0.01;
+    scenario.performAll("plug board\nplug other 2\nwait 1");
+    EXPECT_EQ(scenario.takeOutput().filter("key A").size(), 2);
+}
+
 } // namespace
