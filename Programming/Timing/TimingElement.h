@@ -33,7 +33,8 @@ protected:
     /// `lasts`. While the key behind it is down and nobody hears that, it stands still, with its output OFF.
     bool standsStill(bool lasts, bool actionsEnabled)
     {
-        return ((lasts && input().value() == 0) || standsStill_) && decideToStandStill(lasts, actionsEnabled);
+        const bool mayBegin = lasts && input().value() == 0 && !(isEvent() && isEnabled());
+        return (mayBegin || standsStill_) && decideToStandStill(lasts, actionsEnabled);
     }
     bool standsStill() const { return standsStill_; }
 
