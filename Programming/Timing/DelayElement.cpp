@@ -58,6 +58,8 @@ bool DelayElement::updateOutputValue(bool actionsEnabled)
             break;
         setOutput(1, actionsEnabled);
         state_ = State::On;
+        if (input().value() == 0)
+            requestPageUpdates(); // the output follows in the next sweep
         break;
     case State::On:
         if (const bool isOn = input().value() != 0; isOn != output().value())
@@ -71,9 +73,8 @@ bool DelayElement::updateOutputValue(bool actionsEnabled)
 
 bool DelayElement::handleTimer()
 {
-    // In the first sweep the output turns ON; in the second it follows an input that is OFF by now.
     state_ = State::Expired;
-    requestPageUpdates(2);
+    requestPageUpdates();
     return false;
 }
 

@@ -134,6 +134,10 @@ TEST(EditsWhileHeld, LetGoOfWhatNobodyHoldsAnyMore)
          "set pad 9/1 1\nwait 2 > key A down"},
         {"block either OR\nblock delay Delay \"Cancel Action\"=1\nwire one>either>delay>a\nwire two>either:1",
          "set pad 9/1 1\nset pad 9/2 1\ndelete 1\nset pad 9/1 0\nset pad 9/2 0\nundo\nwait 2"},
+        // A wait that ends unheard and is to go on by then leaves nothing ON.
+        {"block delay Delay Duration=1 \"Cancel Action\"=1 Location=\"{4, 0}\"\nwire one>delay>a",
+         "set pad 9/1 1\nsleep\nset pad 9/1 0\nchange 4 Cancel_Action 0\nwait 2\nundo\nwake\n"
+         "set pad 9/1 1\nwait 2 > key A down"},
         // A Strobe hears its key come up also while its rate is 0.
         {"block number IntegerConstant\nblock strobe Strobe StrobesPerSecond=1 Location=\"{4, 0}\"\n"
          "wire one>number>strobe>a",
