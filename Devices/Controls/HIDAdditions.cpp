@@ -16,6 +16,11 @@ quint32 kindFieldsOf(const HIDDevice &device)
     return isCorvaneVirtualDevice(device) ? ofVirtualDevice : quint32(HIDDevice::Kind);
 }
 
+bool isOfKindOf(const HIDDevice &device, const HIDDevice &other)
+{
+    return device.matches(other, kindFieldsOf(other));
+}
+
 bool isOrphanedDevice(const HIDDevice &device)
 {
     return isCorvaneVirtualDevice(device) && DeviceProgramming::current &&

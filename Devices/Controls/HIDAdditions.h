@@ -11,6 +11,8 @@ bool isCorvaneVirtualDevice(const HIDDevice &device);
 /// The fields that say of which kind it is. The user can give a virtual device another vendor and product,
 /// and it stays the same device.
 quint32 kindFieldsOf(const HIDDevice &device);
+/// Whether the device is of the other's kind.
+bool isOfKindOf(const HIDDevice &device, const HIDDevice &other);
 /// Whether it is a virtual device, but none of the programming's: another program's, or one that is going.
 bool isOrphanedDevice(const HIDDevice &device);
 

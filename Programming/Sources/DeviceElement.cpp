@@ -140,8 +140,7 @@ void DeviceElement::hierarchyDidChange()
          {HIDActivitySourceDidAnswerNotification, SourceControllerDidRemoveSourceNotification})
         sourceObservations_.observe(name, [this](const Notification &notification) {
             const auto *source = as<HIDActivitySource>(notification.sender);
-            if (source && deviceAttributes_ &&
-                source->device()->matches(*deviceAttributes_, kindFieldsOf(*deviceAttributes_)))
+            if (source && deviceAttributes_ && isOfKindOf(*source->device(), *deviceAttributes_))
                 followDevice(false);
         });
     for (const auto &name : {Session::activeChanged, Session::asleepChanged})

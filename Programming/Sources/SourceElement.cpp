@@ -217,7 +217,7 @@ void SourceElement::determineInitialValue()
 bool SourceElement::modifierChanged(ModifierElement &modifier)
 {
     const bool changed = ModifiedActionElement::modifierChanged(modifier);
-    if (changed && updateOnModifierChange() && (isThere() || useDetachedValue_))
+    if (changed && updateOnModifierChange())
         checkForUpdates();
     if (changed)
         followHearing();
@@ -235,7 +235,7 @@ std::shared_ptr<HIDActivitySource> SourceElement::preferredSource() const
 bool SourceElement::isOfOwnKind(const HIDActivitySource &source) const
 {
     const HIDDeviceAttributes *device = deviceAttributes();
-    return device && source.device()->matches(*device, kindFieldsOf(*device));
+    return device && isOfKindOf(*source.device(), *device);
 }
 
 std::shared_ptr<DeviceCoordinator> SourceElement::deviceCoordinator() const
