@@ -17,6 +17,8 @@ public:
 
     bool isActive() const { return isActive_; }
     bool isAsleep() const { return isAsleep_; }
+    /// Whether others are logged in, too, whose programs may use the same devices.
+    virtual bool hasOtherUsers() const = 0;
 
 protected:
     void setActive(bool isActive);
@@ -33,6 +35,11 @@ class SimulatedSession : public Session
 public:
     using Session::setActive;
     using Session::setAsleep;
+    void setHasOtherUsers(bool hasOtherUsers) { hasOtherUsers_ = hasOtherUsers; }
+    bool hasOtherUsers() const override { return hasOtherUsers_; }
+
+private:
+    bool hasOtherUsers_ = false;
 };
 
 } // namespace Platform

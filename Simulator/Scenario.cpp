@@ -115,7 +115,8 @@ const Scenario::Command Scenario::commands[] = {
      "What the scripts answer that start from now on, and after how long.", &Scenario::answerScripts},
     {"sleep", "", "The machine is about to sleep.", &Scenario::sleep},
     {"wake", "", "", &Scenario::wake},
-    {"leave", "", "Another user comes to the front.", &Scenario::leave},
+    {"others", "", "Other users are logged in, too.", &Scenario::addUsers},
+    {"leave", "", "Another user comes to the front, or nobody.", &Scenario::leave},
     {"return", "", "The user comes back.", &Scenario::comeBack},
     {"layout", "us|accents", "The keyboard layout. With accents, option and ` e i n u are dead keys.",
      &Scenario::chooseLayout},
@@ -498,6 +499,7 @@ void Scenario::answerScripts(const Words &words)
 
 void Scenario::sleep(const Words &) { machine_.session().setAsleep(true); }
 void Scenario::wake(const Words &) { machine_.session().setAsleep(false); }
+void Scenario::addUsers(const Words &) { machine_.session().setHasOtherUsers(true); }
 void Scenario::leave(const Words &) { machine_.session().setActive(false); }
 void Scenario::comeBack(const Words &) { machine_.session().setActive(true); }
 

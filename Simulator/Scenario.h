@@ -63,6 +63,7 @@ private:
     void answerScripts(const Words &words);
     void sleep(const Words &words);
     void wake(const Words &words);
+    void addUsers(const Words &words);
     void leave(const Words &words);
     void comeBack(const Words &words);
     void chooseLayout(const Words &words);

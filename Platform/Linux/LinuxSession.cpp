@@ -6,6 +6,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <utility>
 
@@ -60,6 +61,17 @@ LinuxSession::~LinuxSession()
     sessionsChanged_.reset();
     allowSleep();
     ::sd_login_monitor_unref(monitor_);
+}
+
+/// Somebody who has just logged out counts until the last program has ended.
+bool LinuxSession::hasOtherUsers() const
+{
+    uid_t *users = nullptr;
+    const int count = ::sd_get_uids(&users);
+    const bool hasOthers =
+        std::any_of(users, users + std::max(count, 0), [](uid_t user) { return user != ::getuid(); });
+    std::free(users);
+    return hasOthers;
 }
 
 void LinuxSession::readActive() { setActive(isOurSessionActive()); }

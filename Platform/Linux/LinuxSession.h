@@ -15,6 +15,7 @@ class LinuxSession : public Session
 public:
     LinuxSession();
     ~LinuxSession() override;
+    bool hasOtherUsers() const override;
 
 private:
     void readActive();

@@ -219,7 +219,8 @@ void DeviceLights::followSession()
             if (const auto attached = device.attached(); attached && attached == device.shownBy.lock())
                 device.show(attached);
     };
-    if (Machine::current().session().isActive())
+    const Session &session = Machine::current().session();
+    if (session.isActive() && session.hasOtherUsers())
         othersHaveLeft_.startOnce(now() + secondsOfOthers, tellAgain, WhileModal::Fire);
     else
         othersHaveLeft_.invalidate();
