@@ -8,6 +8,9 @@
 #include "Programming/Tree/RootGroup.h"
 #include "Programming/VirtualDevices/VirtualDeviceController.h"
 
+#include <algorithm>
+#include <cstdlib>
+
 using namespace Platform;
 
 const NotificationName VirtualSourceElement_VirtualSouceTypeChanged{
@@ -42,16 +45,19 @@ bool VirtualSourceElement::updateOutputValue(bool actionsEnabled)
     const bool takesInput = connections().inputCount() && (isToTellLevel_ || letsGo || input().isFresh());
     if (takesInput) {
         hasOnlyShown_ = onlyShows;
+        if (input().outputConnection())
+            valueCutOff_.reset(); // another wire has taken the place
         const bool isHeldNoMore = letsGo && input().outputConnection() && hasSetControl();
         // Another key may push the stick by now.
         const bool isOthers = letsGo && !isHeldNoMore && !isToTellLevel_;
         isToTellLevel_ = false;
-        const qint32 before = std::exchange(value_, input().value());
+        const auto valueLeft = letsGo && isStick() && !followsWithoutEvent() ? valueLetGo() : std::nullopt;
+        const qint32 before = std::exchange(value_, valueLeft.value_or(input().value()));
         if (isOthers && !actionsEnabled)
             reportedValue_ = value_;
         else if (value_ != noValue && (actionsEnabled || followsWithoutEvent() || isHeldNoMore))
             performAction();
-        else if (value_ != before && isHeld())
+        else if (valueCutOff_ || (value_ != before && isHeld()))
             letGo();
         input().useUp();
     }
@@ -147,9 +153,31 @@ std::shared_ptr<VirtualDevice> VirtualSourceElement::virtualDevice()
     return device;
 }
 
+/// Where the control goes when its page rests or its wire is cut. All that is ON counts as OFF then. Levers
+/// leave the control where it is. So does a Toggle, which may stand for one, and what holds the control in
+/// the middle: there it may be OFF that pushes.
+std::optional<qint32> VirtualSourceElement::valueLetGo() const
+{
+    const auto withKeysUp = valueWithKeysUp(input());
+    const qint64 value = withKeysUp.value_or(input().value());
+    const auto blocks = page()->elements();
+    const bool hasLever = std::ranges::any_of(blocks, [&](const auto &each) {
+        return hasCondition(each.get(), true) &&
+               (each->connections().inputCount() ? each->heldBy() == HeldBy::Nothing
+                                                 : each->output().type() != ConnectionType::Binary);
+    });
+    if (hasLever || std::abs(2 * value - elementAttributes()->min() - elementAttributes()->max()) <= 1)
+        return withKeysUp;
+    return valueWith(input(), [](const ActionElement &block) {
+        return block.output().type() == ConnectionType::Binary ? std::optional(0) : std::nullopt;
+    });
+}
+
+/// A page that rests has let go already, unless that is yet to settle.
 void VirtualSourceElement::connectionsWillChange()
 {
-    valueCutOff_ = isStick() && hasSetControl() ? valueWithKeysUp(input()) : std::nullopt;
+    const bool mayPush = isStick() && (isEnabled() || hasLetGo_) && hasSetControl();
+    valueCutOff_ = mayPush ? valueLetGo() : std::nullopt;
 }
 
 std::shared_ptr<ActivitySourceValue>
@@ -158,7 +186,6 @@ VirtualSourceElement::buildElementValue(const std::shared_ptr<HIDActivitySource>
     return type_ & VirtualSource ? SourceElement::buildElementValue(source) : nullptr;
 }
 
-/// An axis goes to where it would be with the key up.
 void VirtualSourceElement::letGo()
 {
     if (!isHeld()) {

@@ -60,6 +60,7 @@ private:
     bool followsWithoutEvent() const;
     qint32 valueAtStart() const;
     bool hasSetControl();
+    std::optional<qint32> valueLetGo() const;
     void tellLevel();
 
     qint64 type_ = VirtualDestination;
