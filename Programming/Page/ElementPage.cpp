@@ -205,13 +205,6 @@ void ElementPage::settle()
         step.element->settlesAnew() ? step.element->evaluateAnew() : step.element->updateOutputValue(false);
         step.element->carryHeardValue();
     }
-    // Where layer keys require each other's modifiers, one may have come before its key.
-    for (const EvaluationOrder::Step &step : order->steps())
-        if (auto *modifier = as<ModifierElement>(step.element)) {
-            const InputConnection *input = modifier->connections().inputAtIndex(0);
-            if (input && input->isFresh())
-                modifier->updateOutputValue(false);
-        }
     for (const EvaluationOrder::Step &step : order->steps())
         step.element->noteHolders();
     if (unsettled.forgives)

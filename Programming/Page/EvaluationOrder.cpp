@@ -50,6 +50,7 @@ private:
         quint32 waitingFor = 0;
         bool explored = false;
         bool onPath = false;
+        quint64 search = 0; ///< the last that came by
         std::vector<size_t> clients = {};
     };
 
@@ -113,6 +114,9 @@ private:
     }
 
     /// Follows every way from the block that does not come back to itself, and raises the numbers on it.
+    ///
+    /// A loop is cut at a Modifier where it has one. The block that this gates asks for another sweep when it
+    /// changes, but what a wire brings to a block after its turn is lost.
     void numberFrom(size_t start)
     {
         struct Place {
@@ -120,6 +124,7 @@ private:
             size_t nextClient;
         };
         std::vector<Place> path;
+        std::vector<size_t> gated; ///< those that are not to wait for their Modifier
         const auto enter = [&](size_t index, quint32 number) {
             Node &entered = nodes_[index];
             if (entered.onPath || entered.number >= number)
@@ -133,16 +138,43 @@ private:
             Place &place = path.back();
             Node &current = nodes_[place.index];
             if (place.nextClient < current.clients.size()) {
-                enter(current.clients[place.nextClient++], current.number + 1);
+                const size_t client = current.clients[place.nextClient++];
+                if (isGate(current) && feedsPath(client))
+                    gated.push_back(client);
+                else
+                    enter(client, current.number + 1);
             } else {
                 current.onPath = false;
                 path.pop_back();
             }
         }
+        for (const size_t each : gated)
+            if (!nodes_[each].number)
+                numberFrom(each);
+    }
+
+    /// Whether the blocks behind are those that it gates.
+    static bool isGate(const Node &node) { return !node.element->connections().outputCount(); }
+
+    /// Whether wires lead from the block back to the way that is being followed.
+    bool feedsPath(size_t start)
+    {
+        ++search_;
+        std::vector<size_t> open{start};
+        while (!open.empty()) {
+            Node &each = nodes_[open.back()];
+            open.pop_back();
+            if (each.onPath)
+                return true;
+            if (std::exchange(each.search, search_) != search_ && !isGate(each))
+                open.insert(open.end(), each.clients.begin(), each.clients.end());
+        }
+        return false;
     }
 
     std::vector<Node> nodes_;
     std::unordered_map<const ActionElement *, size_t> indexes_;
+    quint64 search_ = 0;
 };
 
 } // namespace

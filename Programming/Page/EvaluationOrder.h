@@ -10,7 +10,7 @@ class ActionElement;
 
 /// The blocks of a page that changes reach, in the order in which they are evaluated: each comes after all
 /// that feed it. The block that changed has the number 1, and every other one more than the longest way to
-/// it.
+/// it. A block that feeds the very Modifier by which it is gated, through other layers, doesn't wait for it.
 ///
 /// Orders follow from the wiring alone, so they are worked out when it has changed, and kept.
 class EvaluationOrder
