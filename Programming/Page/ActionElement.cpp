@@ -524,8 +524,10 @@ void ActionElement::settingChanged(const Setting &setting)
         redraw();
     if (setting.touches & (Result | Points))
         settleAnew();
-    if (setting.touches & Effect)
+    if (setting.touches & Effect) {
         letGo();
+        forgiveMissedOff();
+    }
 }
 
 bool ActionElement::doChange(const QString &property, const QVariant &value)

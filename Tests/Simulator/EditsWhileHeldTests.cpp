@@ -147,6 +147,11 @@ TEST(EditsWhileHeld, LetGoOfWhatNobodyHoldsAnyMore)
         {"block second SingleKey key=4 Location=\"{4, 0}\"\nwire one>a\nwire one>second",
          "set pad 9/1 1 > key A down\nleave > key A up\nset pad 9/1 0\nremove 4\nundo\nreturn\n"
          "set pad 9/1 1 > key A down\nset pad 9/1 0 > key A up"},
+        // Nor does one that presses something else by then.
+        {"block first \"Mouse Button\" Button=4\nblock second \"Mouse Button\" Button=3 Location=\"{4, 0}\"\n"
+         "wire one>first\nwire one>second",
+         "set pad 9/1 1 > button 4 down > button 3 down\nleave > button 4 up > button 3 up\n"
+         "change 4 Button 4\nset pad 9/1 0\nreturn\nset pad 9/1 1 > button 4 down"},
         // Undo brings back no result of a script that has ended while its page was away.
         {"block script AppleScript Source=\"#!/bin/sh\"\nwire one>script>a",
          "scripts 1 1\nset pad 9/1 1 > script #!/bin/sh\nset pad 9/1 0\ndelete 1\nwait 2\nundo\n"
@@ -174,6 +179,13 @@ TEST(EditsWhileHeld, LetGoOfWhatNobodyHoldsAnyMore)
          "block pulse Pulse PulseWidth=1\nblock left IntegerConstant OffValue=128 OnValue=0\n"
          "block x VirtualAxis control=Stick:1/0x30 Location=\"{4, 0}\"\nwire key>pulse>left>x",
          "set pad 9/1 1 > Stick 01:30 0\ntake 4 > Stick 01:30 128\nwait 2"},
+        // So it does when a key pushes it that is up, and a key that is down doesn't push it then.
+        {"virtual Stick VirtualJoystick\npage Steering\nblock key Button control=pad:9/1\nblock up NOT\n"
+         "block left IntegerConstant OffValue=128 OnValue=0\n"
+         "block x VirtualAxis control=Stick:1/0x30 Location=\"{4, 0}\"\nwire key>up>left>x",
+         "delete 4 > Stick 01:30 128\nundo > Stick 01:30 0\ncut 4 0 > Stick 01:30 128\n"
+         "undo > Stick 01:30 0\nremove 4 > Stick 01:30 128\nundo > Stick 01:30 0\n"
+         "set pad 9/1 1 > Stick 01:30 128\ndelete 4\nundo\ncut 4 0\nundo\nset pad 9/1 0 > Stick 01:30 0"},
         // Undo doesn't push it again while the key's pad is away.
         {"virtual Stick VirtualJoystick\npage Steering\nblock key Button control=pad:9/1\n"
          "block left IntegerConstant OffValue=128 OnValue=0 Location=\"{4, 0}\"\n"
