@@ -75,7 +75,7 @@ void ApplicationElement::followCondition()
 
 bool ApplicationElement::updateOutputValue(bool actionsEnabled)
 {
-    const auto value = newValue();
+    const auto value = isBuilt_ ? newValue() : std::nullopt;
     return value && setOutput(*value, actionsEnabled);
 }
 
@@ -88,10 +88,13 @@ void ApplicationElement::determineInitialValue()
     updateOutputValue(false);
 }
 
-void ApplicationElement::wasAddedToParent()
+/// What runs at a start is known sooner or later. Either way the blocks behind see it come.
+void ApplicationElement::hierarchyDidChange()
 {
-    ModifiedActionElement::wasAddedToParent();
-    updateOutputValue(false);
+    ModifiedActionElement::hierarchyDidChange();
+    isBuilt_ = true;
+    if (rootGroup() && newValue())
+        requestSettling(Cause::Control);
 }
 
 bool ApplicationElement::modifierChanged(ModifierElement &modifier)

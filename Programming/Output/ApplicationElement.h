@@ -25,7 +25,7 @@ public:
     void determineInitialValue() override;
     HeldBy heldBy() const override { return output().value() ? HeldBy::Nothing : HeldBy::Absence; }
     bool modifierChanged(ModifierElement &modifier) override;
-    void wasAddedToParent() override;
+    void hierarchyDidChange() override;
     QSizeF backgroundImageSize() const override { return {180, 28}; }
     QStringList settingsLines() const override;
 
@@ -43,5 +43,6 @@ private:
     std::shared_ptr<ProcessInfoController> condition_ = std::make_shared<ProcessInfoController>();
     QString olderPath_; ///< older documents name one application
     qint64 olderLayer_ = ProcessInfo::Foreground;
+    bool isBuilt_ = false; ///< the tree has it. Until then nothing runs for it.
     bool isResetting_ = false;
 };

@@ -4,6 +4,7 @@
 #include "Platform/Machine.h"
 #include "Programming/Page/ElementPage.h"
 #include "Programming/Tree/ElementController.h"
+#include "Programming/Tree/RootGroup.h"
 
 #include <QScopedValueRollback>
 
@@ -146,8 +147,27 @@ bool PropertyElement::updateOutputValue(bool actionsEnabled)
         hasLetGo_ = !output().value() && action(false) != NoAction && inputsHeldBy() == HeldBy::Unheard;
         isHeldByControl_ |= hasLetGo_;
     }
+    if (changed && isStarting_)
+        followStart();
     holdAgainAfterTurn();
     return changed;
+}
+
+/// Nobody wants to have something toggled at each start, nor a page switched off that does something once.
+void PropertyElement::followStart()
+{
+    isStarting_ = !isEvent() && !isEdit();
+    if (!isStarting_ || inputsHeldBy() >= HeldBy::Unheard)
+        return;
+    Machine::current().mainLoop().callAfterTurn([self = weak_from_this()] {
+        const auto block = std::static_pointer_cast<PropertyElement>(self.lock());
+        const auto target =
+            block && block->isStarting_ && block->isEnabled() ? block->targetCollection() : nullptr;
+        const auto *collection = as<ElementCollection>(target.get());
+        if (target && !(collection && collection->hasChild(block.get(), true)) &&
+            block->action(block->output().value()) != Toggle)
+            block->performAction();
+    });
 }
 
 void PropertyElement::letGo()
@@ -204,13 +224,16 @@ void PropertyElement::containerWasDisabled()
     if (isHeldByControl_ && isEnabled() && output().value() != 1 && inputsHeldBy() != HeldBy::Unheard &&
         std::exchange(hasLetGo_, false))
         forgiveMissedOff();
+    isStarting_ = false;
     ActionElement::containerWasDisabled();
 }
 
 void PropertyElement::hierarchyDidChange()
 {
     ActionElement::hierarchyDidChange();
-    if (rootGroup())
+    const auto root = rootGroup();
+    isStarting_ |= root == RootGroup::defaultRootGroup() && !root->isEnabled();
+    if (root)
         holdAgainAfterTurn(); // undo has brought it back
 }
 

@@ -7,6 +7,9 @@
 ///
 /// What a control that is down has switched is a thing held, like a key: the block does its OFF action when
 /// it lets go. If it still stands ON when its page and the device are back, it does its ON action again.
+///
+/// At a start no event tells of the applications and devices that are there already. The block does its
+/// actions for them all the same, so that a layer is on after each start while an application runs.
 class PropertyElement : public ActionElement
 {
 public:
@@ -55,6 +58,7 @@ private:
     void itemChanged(const CorvaneElement *item);
     void perform(Action wanted, CorvaneElement *target);
     bool wasPageSwitchedOff() const;
+    void followStart();
     void holdAgainAfterTurn();
 
     QString onWord_ = "None"; ///< as documents hold it. One that we don't know does nothing, and is kept.
@@ -64,4 +68,5 @@ private:
     std::weak_ptr<CorvaneElement> held_; ///< what the ON action has switched, until the OFF action
     bool isHeldByControl_ = false;       ///< by one that was down then
     bool hasLetGo_ = false;              ///< the OFF action came before the OFF
+    bool isStarting_ = false; ///< the page is on since the start, and no event or edit has changed the block
 };

@@ -195,6 +195,8 @@ protected:
     static bool eventBrought(const InputConnection &input) { return input.isFresh() && isEvent(); }
     /// Whether an event has the block evaluated. For one that measures how far an input has moved.
     static bool isEvent() { return !Pass::current.isSettling(); }
+    /// Whether an edit has.
+    static bool isEdit() { return !isEvent() && !Pass::current.silencesTimers(); }
     /// Whether something settles while the page still has to tell of an event.
     bool isBeforeEvent() const;
 

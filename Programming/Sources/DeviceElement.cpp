@@ -63,6 +63,8 @@ bool DeviceElement::updateOutputValue(bool actionsEnabled)
 void DeviceElement::determineInitialValue()
 {
     ModifiedActionElement::determineInitialValue();
+    if (!isBuilt_)
+        return;
     findActivitySource();
     hasNews_ = false;
     updateOutputValue(false);
@@ -99,7 +101,8 @@ bool DeviceElement::hasNews()
     return hasNews_;
 }
 
-/// Where the devices are at a start is no event.
+/// Where the devices are at a start is no event. But the blocks behind see them come, however soon they are
+/// known.
 void DeviceElement::followDevice(bool isStart)
 {
     if (!hasNews())
@@ -124,6 +127,7 @@ void DeviceElement::followSession()
 void DeviceElement::hierarchyDidChange()
 {
     ModifiedActionElement::hierarchyDidChange();
+    isBuilt_ = true;
     sourceObservations_.clear();
     if (!rootGroup()) {
         return_.invalidate();

@@ -52,6 +52,7 @@ private:
     std::shared_ptr<HIDDeviceAttributes> deviceAttributes_;
     bool isAttached_ = false;
     bool hasNews_ = false; ///< the device has come or gone, and the event is still to be told
+    bool isBuilt_ = false; ///< the tree has it. Until then no device is there for it.
     Platform::Observations sourceObservations_;
     Platform::Timer return_; ///< until it fires, a device that is not there may only be late
 };

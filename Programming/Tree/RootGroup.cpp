@@ -68,6 +68,7 @@ std::shared_ptr<RootGroup> RootGroup::defaultRootGroup()
 
 void RootGroup::buildPages(const QVariantList &dictionaries)
 {
+    const Pass::Change change;
     for (const QVariant &each : dictionaries) {
         const QVariantMap dictionary = each.toMap();
         if (dictionary.value("Type") != SharedValueController::elementPlistType)
