@@ -151,14 +151,6 @@ void DeviceElement::hierarchyDidChange()
         sourceObservations_.observe(name, [this](const Notification &) { followSession(); });
 }
 
-/// A new block hears of no device that is there already.
-void DeviceElement::wasAddedToParent()
-{
-    ModifiedActionElement::wasAddedToParent();
-    if (rootGroup())
-        determineInitialValue();
-}
-
 void DeviceElement::tearDown()
 {
     sourceObservations_.clear();

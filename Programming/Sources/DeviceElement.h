@@ -23,7 +23,6 @@ public:
     HeldBy heldBy() const override { return isAttached_ ? HeldBy::Nothing : HeldBy::Absence; }
     bool modifierChanged(ModifierElement &modifier) override;
     void hierarchyDidChange() override;
-    void wasAddedToParent() override;
     void tearDown() override;
 
     bool doChange(const QString &property, const QVariant &value) override;
