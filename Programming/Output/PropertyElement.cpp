@@ -106,6 +106,7 @@ void PropertyElement::performAction()
     const bool isOn = output().value();
     if (std::exchange(hasLetGo_, false) && !isOn)
         return;
+    const bool wasAwake = page()->isEnabled();
     const auto held = std::exchange(held_, {}).lock();
     const auto target = isOn ? targetCollection() : targetToEnd(held);
     {
@@ -113,7 +114,9 @@ void PropertyElement::performAction()
                                              static_cast<const ActionElement *>(this));
         perform(action(isOn), target.get());
     }
-    if (!page()->isEnabled()) {
+    isOffByKey_ =
+        !isOn && action(true) != NoAction && action(false) != NoAction && inputsHeldBy() == HeldBy::Control;
+    if (wasAwake && !page()->isEnabled()) {
         letPageComeToRest(page());
     } else if (isOn && action(false) != NoAction) {
         held_ = target;
@@ -186,6 +189,7 @@ void PropertyElement::letGo()
         return;
     hasLetGo_ = true;
     perform(action(false), (isHeldByControl_ ? held : targetToEnd(held)).get());
+    isOffByKey_ = output().value() == 0 && inputsHeldBy() == HeldBy::Control;
     holdAgainAfterTurn(); // another control may hold it
 }
 
@@ -202,14 +206,20 @@ bool PropertyElement::wasPageSwitchedOff() const
 /// Only then has all settled.
 void PropertyElement::holdAgainAfterTurn()
 {
-    if (!hasLetGo_ || !isEnabled())
+    if (!isOffByKey_ && !(hasLetGo_ && isEnabled()))
         return;
     Machine::current().mainLoop().callAfterTurn([self = weak_from_this()] {
         const auto block = std::static_pointer_cast<PropertyElement>(self.lock());
-        if (block && block->hasLetGo_ && block->isEnabled() && block->output().value() == 1 &&
-            (!block->isHeldByControl_ || block->inputsHeldBy() == HeldBy::Control))
+        if (block && block->output().value() == 1 && block->isToHoldAgain())
             block->performAction();
     });
+}
+
+bool PropertyElement::isToHoldAgain() const
+{
+    return isOffByKey_ ? !wasPageSwitchedOff()
+                       : hasLetGo_ && isEnabled() &&
+                             (!isHeldByControl_ || inputsHeldBy() == HeldBy::Control);
 }
 
 void PropertyElement::containerWasEnabled()

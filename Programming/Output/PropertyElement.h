@@ -60,6 +60,7 @@ private:
     bool wasPageSwitchedOff() const;
     void followStart();
     void holdAgainAfterTurn();
+    bool isToHoldAgain() const;
 
     QString onWord_ = "None"; ///< as documents hold it. One that we don't know does nothing, and is kept.
     QString offWord_ = "None";
@@ -68,5 +69,6 @@ private:
     std::weak_ptr<CorvaneElement> held_; ///< what the ON action has switched, until the OFF action
     bool isHeldByControl_ = false;       ///< by one that was down then
     bool hasLetGo_ = false;              ///< the OFF action came before the OFF
+    bool isOffByKey_ = false;            ///< as behind a NOT, by one that is down, with the OFF action
     bool isStarting_ = false; ///< the page is on since the start, and no event or edit has changed the block
 };
