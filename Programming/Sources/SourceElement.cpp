@@ -209,7 +209,9 @@ void SourceElement::determineInitialValue()
     validValue_ = false;
     if (!connections().outputCount())
         return;
-    const qint32 own = isThere() ? outputFor(eventValue_) : isHat() ? outputAtRest() : 0;
+    // For a hat 0 is a direction, and for a stick the far left.
+    const bool restsElsewhere = isHat() || (elementAttributes() && elementAttributes()->isAxis());
+    const qint32 own = isThere() ? outputFor(eventValue_) : restsElsewhere ? outputAtRest() : 0;
     setOutput(!isThere() && useDetachedValue_ ? outputFor(detachedValue_) : gatedValue(own).value_or(own),
               false);
 }
