@@ -218,7 +218,7 @@ void PagePainter::drawLooseWire()
     drawWire({output.locationInWorkspace(), end},
              output.type() == ConnectionType::Binary ? 0x6E7C52 : 0x50697D);
     drawValue(output);
-    values_.draw(painter_, end, valueIconFor(output.type()), output.value());
+    values_.draw(painter_, end, valueIconFor(output.type()), output.carriedValue());
 }
 
 QColor PagePainter::backgroundColor(bool isEnabled)
