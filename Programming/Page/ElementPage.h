@@ -73,6 +73,8 @@ public:
     using TimerFired = std::optional<Platform::Moment> (*)(ActionElement &element);
     void registerTimingElement(ActionElement &element, Platform::Moment firstFireDate, TimerFired fired);
     void unregisterTimingElement(const ActionElement &element);
+    /// What the timer does counts as an event, though a settling has started it.
+    void endSilenceOf(ActionElement &element) { timers_[&element].isSilent = false; }
 
     // The page on screen
 

@@ -1,3 +1,5 @@
+#include "Basics/ProgramRole.h"
+#include "Programming/Page/ElementPage.h"
 #include "Programming/Timing/TimingElement.h"
 
 #include <algorithm>
@@ -74,8 +76,16 @@ public:
         if (standsStill(phase() != Phase::Idle, actionsEnabled))
             return true;
         const qint32 value = input().value();
-        if (phase() == Phase::Idle)
-            return isTriggered() && timerPeriod_ > 0 && start(timerPeriod_, actionsEnabled);
+        if (phase() == Phase::Idle) {
+            if (!isTriggered() || timerPeriod_ <= 0)
+                return false;
+            start(timerPeriod_, actionsEnabled);
+            // An application that it repeats for may run since before the start.
+            if (!isEvent() && !isEdit() && programRole() == ProgramRole::Helper &&
+                inputsHeldBy() < HeldBy::Unheard)
+                page()->endSilenceOf(*this);
+            return true;
+        }
         return value == 0 ? stop(actionsEnabled) : value == 1 && goOn(actionsEnabled);
     }
 
