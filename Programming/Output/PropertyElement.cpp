@@ -3,6 +3,7 @@
 #include "Basics/ElementIdentifier.h"
 #include "Platform/Machine.h"
 #include "Programming/Page/ElementPage.h"
+#include "Programming/Page/KeysUp.h"
 #include "Programming/Tree/ElementController.h"
 #include "Programming/Tree/RootGroup.h"
 
@@ -183,7 +184,8 @@ void PropertyElement::letGo()
                 block->held_.reset();
         });
     // What no control holds stays on until the block goes OFF, and behind a Toggle even then.
-    const bool staysOn = !isHeldByControl_ && output().value() == 1;
+    const bool isHeld = isHeldByControl_ && (!rootGroup() || valueWithKeysUp(input()) == 0);
+    const bool staysOn = !isHeld && output().value() == 1;
     const auto held = staysOn ? nullptr : std::exchange(held_, {}).lock();
     if (!held || (!isHeldByControl_ && inputsHeldBy() == HeldBy::Nothing))
         return;
