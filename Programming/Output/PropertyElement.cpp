@@ -121,7 +121,7 @@ void PropertyElement::performAction()
         letPageComeToRest(page());
     } else if (isOn && action(false) != NoAction) {
         held_ = target;
-        isHeldByControl_ = inputsHeldBy() >= HeldBy::Control;
+        isHeldByControl_ = isHeldNow();
     }
 }
 
@@ -150,11 +150,20 @@ bool PropertyElement::updateOutputValue(bool actionsEnabled)
     if (changed && actionsEnabled) {
         hasLetGo_ = !output().value() && action(false) != NoAction && inputsHeldBy() == HeldBy::Unheard;
         isHeldByControl_ |= hasLetGo_;
+    } else if (isHeldByControl_ && isEvent() && output().value() == 1) {
+        isHeldByControl_ = isHeldNow(); // behind a NOT the key may have come up
     }
     if (changed && isStarting_)
         followStart();
     holdAgainAfterTurn();
     return changed;
+}
+
+/// Whether the block is ON because of a control.
+bool PropertyElement::isHeldNow() const
+{
+    const auto withKeysUp = valueWithKeysUp(input());
+    return withKeysUp ? *withKeysUp == 0 : inputsHeldBy() >= HeldBy::Control;
 }
 
 /// Nobody wants to have something toggled at each start, nor a page switched off that does something once.
@@ -184,8 +193,7 @@ void PropertyElement::letGo()
                 block->held_.reset();
         });
     // What no control holds stays on until the block goes OFF, and behind a Toggle even then.
-    const bool isHeld = isHeldByControl_ && (!rootGroup() || valueWithKeysUp(input()) == 0);
-    const bool staysOn = !isHeld && output().value() == 1;
+    const bool staysOn = !isHeldByControl_ && output().value() == 1;
     const auto held = staysOn ? nullptr : std::exchange(held_, {}).lock();
     if (!held || (!isHeldByControl_ && inputsHeldBy() == HeldBy::Nothing))
         return;
@@ -220,8 +228,7 @@ void PropertyElement::holdAgainAfterTurn()
 bool PropertyElement::isToHoldAgain() const
 {
     return isOffByKey_ ? !wasPageSwitchedOff()
-                       : hasLetGo_ && isEnabled() &&
-                             (!isHeldByControl_ || inputsHeldBy() == HeldBy::Control);
+                       : hasLetGo_ && isEnabled() && (!isHeldByControl_ || inputsHeldBy() == HeldBy::Control);
 }
 
 void PropertyElement::containerWasEnabled()

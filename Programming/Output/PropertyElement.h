@@ -58,6 +58,7 @@ private:
     void itemChanged(const CorvaneElement *item);
     void perform(Action wanted, CorvaneElement *target);
     bool wasPageSwitchedOff() const;
+    bool isHeldNow() const;
     void followStart();
     void holdAgainAfterTurn();
     bool isToHoldAgain() const;
