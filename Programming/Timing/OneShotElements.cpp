@@ -104,7 +104,8 @@ public:
 
     bool updateOutputValue(bool actionsEnabled) override
     {
-        if (standsStill(state_ == State::On && offMode_ == InputOff, actionsEnabled))
+        const bool lasts = state_ == State::On && (offMode_ == InputOff || offMode_ == OffForInterval);
+        if (standsStill(lasts, actionsEnabled))
             return true;
         if (state_ == State::Ending)
             return enter(State::Off, actionsEnabled);

@@ -77,8 +77,9 @@ bool TimingElement::decideToStandStill(bool lasts, bool actionsEnabled)
         (isEvent() && isEnabled() ? stoodStill && !input().isFresh() : inputsHeldBy() == HeldBy::Unheard);
     if (standsStill_ && output().value())
         setOutput(0, actionsEnabled);
-    if (stoodStill && !standsStill_ && isEvent())
-        abortTimer(); // another press begins anew
+    if (stoodStill && !standsStill_ &&
+        (isEvent() || (input().value() == 0 && inputsHeldBy() < HeldBy::Control)))
+        abortTimer(); // the key came up unheard, so another press begins anew
     return standsStill_;
 }
 
