@@ -59,6 +59,7 @@ public:
 
     bool isButton() const { return usagePage() == 0x09; }
     bool isAxis() const { return isDesktopUsage(0x30, 0x35); }
+    bool isXOrY() const { return isDesktopUsage(0x30, 0x31); }
     bool isSlider() const { return isDesktopUsage(0x36, 0x36); }
     bool isDial() const { return isDesktopUsage(0x37, 0x37); }
     bool isWheel() const { return isDesktopUsage(0x38, 0x38); }

@@ -153,6 +153,8 @@ bool PropertyElement::updateOutputValue(bool actionsEnabled)
     } else if (isHeldByControl_ && isEvent() && output().value() == 1) {
         isHeldByControl_ = isHeldNow(); // behind a NOT the key may have come up
     }
+    if (isOffByKey_ && isEnabled() && output().value() == 0)
+        isOffByKey_ = inputsHeldBy() >= HeldBy::Unheard;
     if (changed && isStarting_)
         followStart();
     holdAgainAfterTurn();
@@ -162,8 +164,13 @@ bool PropertyElement::updateOutputValue(bool actionsEnabled)
 /// Whether the block is ON because of a control.
 bool PropertyElement::isHeldNow() const
 {
-    const auto withKeysUp = valueWithKeysUp(input());
-    return withKeysUp ? *withKeysUp == 0 : inputsHeldBy() >= HeldBy::Control;
+    bool isHeldByLever = false;
+    const auto withKeysUp = valueWith(input(), [&](const ActionElement &block) {
+        const auto value = block.outputWithKeyUp();
+        isHeldByLever |= !value && !block.connections().inputCount() && block.heldBy() >= HeldBy::Control;
+        return value;
+    });
+    return isHeldByLever || withKeysUp == 0;
 }
 
 /// Nobody wants to have something toggled at each start, nor a page switched off that does something once.
