@@ -234,8 +234,8 @@ void PropertyElement::holdAgainAfterTurn()
 
 bool PropertyElement::isToHoldAgain() const
 {
-    return isOffByKey_ ? !wasPageSwitchedOff()
-                       : hasLetGo_ && isEnabled() && (!isHeldByControl_ || inputsHeldBy() == HeldBy::Control);
+    return isOffByKey_ ||
+           (hasLetGo_ && isEnabled() && (!isHeldByControl_ || inputsHeldBy() == HeldBy::Control));
 }
 
 void PropertyElement::containerWasEnabled()
@@ -251,6 +251,7 @@ void PropertyElement::containerWasDisabled()
         std::exchange(hasLetGo_, false))
         forgiveMissedOff();
     isStarting_ = false;
+    isOffByKey_ &= !wasPageSwitchedOff();
     ActionElement::containerWasDisabled();
 }
 

@@ -108,6 +108,13 @@ void SourceElement::requestOutputOfDevice()
     hasNews_ = true;
 }
 
+/// The keys of a device that goes take their layers along. A block that is gated by one, and has a value for
+/// when the device is away, may be the last to hear of it.
+bool SourceElement::isYetToHearOfDevice() const
+{
+    return useDetachedValue_ && !isEvent() && elementValue_ && !preferredSource();
+}
+
 qint32 SourceElement::nextOutput() const
 {
     if (isThere())
@@ -117,7 +124,7 @@ qint32 SourceElement::nextOutput() const
 
 bool SourceElement::updateOutputValue(bool actionsEnabled)
 {
-    if (!connections().outputCount() || (hasNews_ && isBeforeEvent()))
+    if (!connections().outputCount() || (hasNews_ && isBeforeEvent()) || isYetToHearOfDevice())
         return false;
     hasNews_ = false;
     if (!std::exchange(validValue_, false) && !Pass::current.isAnew())

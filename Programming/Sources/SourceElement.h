@@ -111,6 +111,7 @@ private:
     void checkForUpdates();
     void requestOutput();
     void requestOutputOfDevice();
+    bool isYetToHearOfDevice() const;
     qint32 nextOutput() const;
     qint32 outputAtRest() const;
     bool isResting(qint32 output) const;
