@@ -80,7 +80,8 @@ public:
             if (!isTriggered() || timerPeriod_ <= 0)
                 return false;
             start(timerPeriod_, actionsEnabled);
-            // An application that it repeats for may run since before the start.
+            // An application that it repeats for may run since before the start. In the editor nothing is to
+            // type only because that was opened.
             if (!isEvent() && !isEdit() && programRole() == ProgramRole::Helper &&
                 inputsHeldBy() < HeldBy::Unheard)
                 page()->endSilenceOf(*this);
