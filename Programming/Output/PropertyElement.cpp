@@ -104,6 +104,7 @@ static void letPageComeToRest(const std::weak_ptr<ElementPage> &switchedOff)
 
 void PropertyElement::performAction()
 {
+    isToFollow_ = false;
     const bool isOn = output().value();
     if (std::exchange(hasLetGo_, false) && !isOn)
         return;
@@ -155,9 +156,13 @@ bool PropertyElement::updateOutputValue(bool actionsEnabled)
     }
     if (isOffByKey_ && isEnabled() && output().value() == 0)
         isOffByKey_ = inputsHeldBy() >= HeldBy::Unheard;
-    if (changed && isStarting_)
-        followStart();
-    holdAgainAfterTurn();
+    if (changed) {
+        isStarting_ &= !isEvent();
+        const auto itsPage = page();
+        isToFollow_ = !actionsEnabled && itsPage && !itsPage->isShowingPress() &&
+                      (isStarting_ || (output().value() == 1 && (isEvent() || isEdit())));
+    }
+    actAfterTurn();
     return changed;
 }
 
@@ -173,21 +178,12 @@ bool PropertyElement::isHeldNow() const
     return isHeldByLever || withKeysUp == 0;
 }
 
-/// Nobody wants to have something toggled at each start, nor a page switched off that does something once.
-void PropertyElement::followStart()
+void PropertyElement::settingChanged(const Setting &setting)
 {
-    isStarting_ = !isEvent() && !isEdit();
-    if (!isStarting_ || inputsHeldBy() >= HeldBy::Unheard)
-        return;
-    Machine::current().mainLoop().callAfterTurn([self = weak_from_this()] {
-        const auto block = std::static_pointer_cast<PropertyElement>(self.lock());
-        const auto target =
-            block && block->isStarting_ && block->isEnabled() ? block->targetCollection() : nullptr;
-        const auto *collection = as<ElementCollection>(target.get());
-        if (target && !(collection && collection->hasChild(block.get(), true)) &&
-            block->action(block->output().value()) != Toggle)
-            block->performAction();
-    });
+    isHeldByControl_ |= setting.touches & Effect && !held_.expired(); // has it let go of another target
+    ActionElement::settingChanged(setting);
+    isToFollow_ |= setting.touches && output().value() == 1;
+    actAfterTurn();
 }
 
 void PropertyElement::letGo()
@@ -200,14 +196,14 @@ void PropertyElement::letGo()
                 block->held_.reset();
         });
     // What no control holds stays on until the block goes OFF, and behind a Toggle even then.
-    const bool staysOn = !isHeldByControl_ && output().value() == 1;
+    const bool staysOn = !isHeldByControl_ && output().value() == 1 && rootGroup();
     const auto held = staysOn ? nullptr : std::exchange(held_, {}).lock();
-    if (!held || (!isHeldByControl_ && inputsHeldBy() == HeldBy::Nothing))
+    if (!held || (!isHeldByControl_ && Pass::current.isResetting))
         return;
     hasLetGo_ = true;
     perform(action(false), (isHeldByControl_ ? held : targetToEnd(held)).get());
     isOffByKey_ = output().value() == 0 && inputsHeldBy() == HeldBy::Control;
-    holdAgainAfterTurn(); // another control may hold it
+    actAfterTurn(); // another control may hold it
 }
 
 /// Who switches a page off, perhaps by a key of that very page, wants what its keys have switched to stay.
@@ -221,27 +217,38 @@ bool PropertyElement::wasPageSwitchedOff() const
 }
 
 /// Only then has all settled.
-void PropertyElement::holdAgainAfterTurn()
+void PropertyElement::actAfterTurn()
 {
-    if (!isOffByKey_ && !(hasLetGo_ && isEnabled()))
+    if (!isOffByKey_ && !((isToFollow_ || hasLetGo_) && isEnabled()))
         return;
     Machine::current().mainLoop().callAfterTurn([self = weak_from_this()] {
         const auto block = std::static_pointer_cast<PropertyElement>(self.lock());
-        if (block && block->output().value() == 1 && block->isToHoldAgain())
+        if (block && block->rootGroup() &&
+            (block->isToActByItself() || (block->output().value() == 1 && block->isToHoldAgain())))
             block->performAction();
     });
 }
 
+/// Nobody wants to have something toggled at each start, nor a page switched off that does something once.
+bool PropertyElement::isToActByItself() const
+{
+    const auto target = isToFollow_ && isEnabled() ? targetCollection() : nullptr;
+    const auto *collection = as<ElementCollection>(target.get());
+    return target && inputsHeldBy() < HeldBy::Unheard && action(output().value()) != Toggle &&
+           !(collection && collection->hasChild(this, true));
+}
+
 bool PropertyElement::isToHoldAgain() const
 {
-    return isOffByKey_ ||
-           (hasLetGo_ && isEnabled() && (!isHeldByControl_ || inputsHeldBy() == HeldBy::Control));
+    const HeldBy heldBy = inputsHeldBy();
+    return isOffByKey_ || (hasLetGo_ && isEnabled() &&
+                           (!isHeldByControl_ || heldBy == HeldBy::Control || heldBy < HeldBy::Unheard));
 }
 
 void PropertyElement::containerWasEnabled()
 {
     ActionElement::containerWasEnabled();
-    holdAgainAfterTurn();
+    actAfterTurn();
 }
 
 void PropertyElement::containerWasDisabled()
@@ -250,7 +257,6 @@ void PropertyElement::containerWasDisabled()
     if (isHeldByControl_ && isEnabled() && output().value() != 1 && inputsHeldBy() != HeldBy::Unheard &&
         std::exchange(hasLetGo_, false))
         forgiveMissedOff();
-    isStarting_ = false;
     isOffByKey_ &= !wasPageSwitchedOff();
     ActionElement::containerWasDisabled();
 }
@@ -261,7 +267,7 @@ void PropertyElement::hierarchyDidChange()
     const auto root = rootGroup();
     isStarting_ |= root == RootGroup::defaultRootGroup() && !root->isEnabled();
     if (root)
-        holdAgainAfterTurn(); // undo has brought it back
+        actAfterTurn(); // undo has brought it back
 }
 
 // The target

@@ -8,8 +8,8 @@
 /// What a control that is down has switched is a thing held, like a key: the block does its OFF action when
 /// it lets go. If it still stands ON when its page and the device are back, it does its ON action again.
 ///
-/// At a start no event tells of the applications and devices that are there already. The block does its
-/// actions for them all the same, so that a layer is on after each start while an application runs.
+/// A layer for an application or device that is there needs no event: the block does its action also where
+/// these came before the start, while its page rested, or before an edit has wired them to it.
 class PropertyElement : public ActionElement
 {
 public:
@@ -38,6 +38,7 @@ protected:
     void updateImageBuilder(ElementImageBuilder &builder) const override;
     /// What no OFF action has ended.
     void passOverAction() override { letGo(); }
+    void settingChanged(const Setting &setting) override;
 
 private:
     static const Setting settings[];
@@ -59,8 +60,8 @@ private:
     void perform(Action wanted, CorvaneElement *target);
     bool wasPageSwitchedOff() const;
     bool isHeldNow() const;
-    void followStart();
-    void holdAgainAfterTurn();
+    void actAfterTurn();
+    bool isToActByItself() const;
     bool isToHoldAgain() const;
 
     QString onWord_ = "None"; ///< as documents hold it. One that we don't know does nothing, and is kept.
@@ -71,5 +72,6 @@ private:
     bool isHeldByControl_ = false;       ///< by one that was down then
     bool hasLetGo_ = false;              ///< the OFF action came before the OFF
     bool isOffByKey_ = false;            ///< as behind a NOT, by one that is down, with the OFF action
-    bool isStarting_ = false; ///< the page is on since the start, and no event or edit has changed the block
+    bool isStarting_ = false;            ///< no event has changed the block yet
+    bool isToFollow_ = false;            ///< it has changed without an action, and not by a key
 };

@@ -278,6 +278,7 @@ void ElementPage::resetChildValues()
 {
     const Pass::Change change;
     concludeAllUpdates();
+    const QScopedValueRollback resetting(Pass::current.isResetting, true);
     determineInitialValues();
     for (const auto &block : elements())
         block->requestSettling();
