@@ -104,18 +104,19 @@ static void letPageComeToRest(const std::weak_ptr<ElementPage> &switchedOff)
 
 void PropertyElement::performAction()
 {
-    isToFollow_ = false;
     const bool isOn = output().value();
     if (std::exchange(hasLetGo_, false) && !isOn)
         return;
     const bool wasAwake = page()->isEnabled();
     const auto held = std::exchange(held_, {}).lock();
     const auto target = isOn ? targetCollection() : targetToEnd(held);
+    bool hasSwitched = false;
     {
         const QScopedValueRollback switching(Pass::current.switching,
                                              static_cast<const ActionElement *>(this));
-        perform(action(isOn), target.get());
+        hasSwitched = perform(action(isOn), target.get());
     }
+    stands_ = {isOn && isSwitch(), {}, NoAction};
     isOffByKey_ =
         !isOn && action(true) != NoAction && action(false) != NoAction && inputsHeldBy() == HeldBy::Control;
     if (wasAwake && !page()->isEnabled()) {
@@ -123,23 +124,26 @@ void PropertyElement::performAction()
     } else if (isOn && action(false) != NoAction) {
         held_ = target;
         isHeldByControl_ = isHeldNow();
+        if (stands_.isOn && hasSwitched)
+            stands_ = {true, target, action(false)};
     }
 }
 
-void PropertyElement::perform(Action wanted, CorvaneElement *target)
+bool PropertyElement::perform(Action wanted, CorvaneElement *target)
 {
     if (wanted == NoAction || !target)
-        return;
+        return false;
     const bool isOff = target->enabledState() == EnabledState::Disabled;
     if (wanted == (isOff ? Disable : Enable))
-        return;
+        return false;
     // Who deletes a layer also switches it back.
     if (wanted == Toggle && !target->rootGroup() && isOff != target->dictRepresentation()["Enabled"].toBool())
-        return;
+        return false;
     target->switchTo(isOff);
     // Whether an enabled item runs is up to its container.
     if (const auto container = target->parent(); isOff && container && container->isEnabled())
         container->decideActivityOf(*target);
+    return true;
 }
 
 // What is held
@@ -156,12 +160,8 @@ bool PropertyElement::updateOutputValue(bool actionsEnabled)
     }
     if (isOffByKey_ && isEnabled() && output().value() == 0)
         isOffByKey_ = inputsHeldBy() >= HeldBy::Unheard;
-    if (changed) {
-        isStarting_ &= !isEvent();
-        const auto itsPage = page();
-        isToFollow_ = !actionsEnabled && itsPage && !itsPage->isShowingPress() &&
-                      (isStarting_ || (output().value() == 1 && (isEvent() || isEdit())));
-    }
+    if (changed)
+        followWithoutAction(actionsEnabled);
     actAfterTurn();
     return changed;
 }
@@ -178,14 +178,6 @@ bool PropertyElement::isHeldNow() const
     return isHeldByLever || withKeysUp == 0;
 }
 
-void PropertyElement::settingChanged(const Setting &setting)
-{
-    isHeldByControl_ |= setting.touches & Effect && !held_.expired(); // has it let go of another target
-    ActionElement::settingChanged(setting);
-    isToFollow_ |= setting.touches && output().value() == 1;
-    actAfterTurn();
-}
-
 void PropertyElement::letGo()
 {
     if (!held_.expired() && wasPageSwitchedOff())
@@ -196,14 +188,16 @@ void PropertyElement::letGo()
                 block->held_.reset();
         });
     // What no control holds stays on until the block goes OFF, and behind a Toggle even then.
-    const bool staysOn = !isHeldByControl_ && output().value() == 1 && rootGroup();
+    const bool staysOn = !isHeldByControl_ && output().value() == 1;
     const auto held = staysOn ? nullptr : std::exchange(held_, {}).lock();
-    if (!held || (!isHeldByControl_ && Pass::current.isResetting))
+    if (!held || (!isHeldByControl_ && inputsHeldBy() == HeldBy::Nothing))
         return;
     hasLetGo_ = true;
     perform(action(false), (isHeldByControl_ ? held : targetToEnd(held)).get());
     isOffByKey_ = output().value() == 0 && inputsHeldBy() == HeldBy::Control;
-    actAfterTurn(); // another control may hold it
+    stands_ = {};
+    isToFollow_ = output().value() == 1;
+    actAfterTurn(); // another control may hold it, or none has to
 }
 
 /// Who switches a page off, perhaps by a key of that very page, wants what its keys have switched to stay.
@@ -229,20 +223,10 @@ void PropertyElement::actAfterTurn()
     });
 }
 
-/// Nobody wants to have something toggled at each start, nor a page switched off that does something once.
-bool PropertyElement::isToActByItself() const
-{
-    const auto target = isToFollow_ && isEnabled() ? targetCollection() : nullptr;
-    const auto *collection = as<ElementCollection>(target.get());
-    return target && inputsHeldBy() < HeldBy::Unheard && action(output().value()) != Toggle &&
-           !(collection && collection->hasChild(this, true));
-}
-
 bool PropertyElement::isToHoldAgain() const
 {
-    const HeldBy heldBy = inputsHeldBy();
-    return isOffByKey_ || (hasLetGo_ && isEnabled() &&
-                           (!isHeldByControl_ || heldBy == HeldBy::Control || heldBy < HeldBy::Unheard));
+    return isOffByKey_ ||
+           (hasLetGo_ && isEnabled() && (!isHeldByControl_ || inputsHeldBy() == HeldBy::Control));
 }
 
 void PropertyElement::containerWasEnabled()
@@ -257,6 +241,7 @@ void PropertyElement::containerWasDisabled()
     if (isHeldByControl_ && isEnabled() && output().value() != 1 && inputsHeldBy() != HeldBy::Unheard &&
         std::exchange(hasLetGo_, false))
         forgiveMissedOff();
+    isNew_ &= isSwitch();
     isOffByKey_ &= !wasPageSwitchedOff();
     ActionElement::containerWasDisabled();
 }
@@ -265,9 +250,76 @@ void PropertyElement::hierarchyDidChange()
 {
     ActionElement::hierarchyDidChange();
     const auto root = rootGroup();
-    isStarting_ |= root == RootGroup::defaultRootGroup() && !root->isEnabled();
+    isNew_ |= root == RootGroup::defaultRootGroup() && !root->isEnabled();
     if (root)
         actAfterTurn(); // undo has brought it back
+    else if (!stands_.switched.expired())
+        Pass::current.whenSettled([self = weak_from_this()] {
+            const auto block = std::static_pointer_cast<PropertyElement>(self.lock());
+            if (block && !block->rootGroup()) // it was not only moved
+                block->switchBack();
+        });
+}
+
+// What no key brings
+
+/// Whether the actions switch something on and off, or off and on.
+bool PropertyElement::isSwitch() const
+{
+    return (action(true) == Enable && action(false) == Disable) ||
+           (action(true) == Disable && action(false) == Enable);
+}
+
+/// For a start, an edit, or what came while the page rested. Nobody wants to have something toggled then. An
+/// action without its opposite is done once, at a start.
+void PropertyElement::followWithoutAction(bool hasActed)
+{
+    const auto itsPage = page();
+    isNew_ &= !isEvent();
+    isToFollow_ = false;
+    if (hasActed || !itsPage || itsPage->isShowingPress())
+        return;
+    const bool isOn = output().value() == 1;
+    const bool isNews = (isEvent() || isEdit()) && !Pass::current.isResetting;
+    isToFollow_ = (isNew_ && !isEdit()) || (isOn && isSwitch() && (isNew_ || isNews));
+    if (!isOn && isNews)
+        switchBack();
+}
+
+bool PropertyElement::isToActByItself() const
+{
+    const auto target = isToFollow_ && isEnabled() && !stands_.isOn ? targetCollection() : nullptr;
+    const auto *collection = as<ElementCollection>(target.get());
+    return target && inputsHeldBy() < HeldBy::Unheard && action(output().value()) != Toggle &&
+           !(collection && collection->hasChild(this, true));
+}
+
+/// Leaves it to another block that also has the item so.
+void PropertyElement::switchBack()
+{
+    const Standing stood = std::exchange(stands_, {});
+    const auto item = stood.switched.lock();
+    if (!item)
+        return;
+    isToFollow_ = output().value() == 1; // undo may bring it back
+    for (const auto &other : RootGroup::defaultRootGroup()->allDescendantsOfKind<PropertyElement>())
+        if (other.get() != this && other->output().value() == 1 && other->isSwitch() &&
+            other->action(false) == stood.offAction && other->targetCollection() == item) {
+            other->stands_ = stood;
+            return;
+        }
+    perform(stood.offAction, item.get());
+}
+
+void PropertyElement::settingChanged(const Setting &setting)
+{
+    ActionElement::settingChanged(setting);
+    if (!setting.touches || inputsHeldBy() >= HeldBy::Unheard)
+        return;
+    if (setting.touches & Effect || setting.property == "True Action")
+        switchBack();
+    isToFollow_ = output().value() == 1 && isSwitch();
+    actAfterTurn();
 }
 
 // The target

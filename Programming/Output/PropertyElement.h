@@ -57,12 +57,15 @@ private:
     bool changeLastNameTo(const QVariant &name);
     QVariant hasMissingTarget() const { return target_ && !targetCollection(); }
     void itemChanged(const CorvaneElement *item);
-    void perform(Action wanted, CorvaneElement *target);
+    bool perform(Action wanted, CorvaneElement *target);
     bool wasPageSwitchedOff() const;
     bool isHeldNow() const;
     void actAfterTurn();
-    bool isToActByItself() const;
     bool isToHoldAgain() const;
+    bool isSwitch() const;
+    void followWithoutAction(bool hasActed);
+    bool isToActByItself() const;
+    void switchBack();
 
     QString onWord_ = "None"; ///< as documents hold it. One that we don't know does nothing, and is kept.
     QString offWord_ = "None";
@@ -72,6 +75,13 @@ private:
     bool isHeldByControl_ = false;       ///< by one that was down then
     bool hasLetGo_ = false;              ///< the OFF action came before the OFF
     bool isOffByKey_ = false;            ///< as behind a NOT, by one that is down, with the OFF action
-    bool isStarting_ = false;            ///< no event has changed the block yet
-    bool isToFollow_ = false;            ///< it has changed without an action, and not by a key
+    /// Since its ON action, where that `isSwitch`.
+    struct Standing {
+        bool isOn = false;
+        std::weak_ptr<CorvaneElement> switched; ///< nothing where the item was so already
+        Action offAction = NoAction;
+    };
+    Standing stands_;
+    bool isNew_ = false;      ///< no event has changed the block since the start
+    bool isToFollow_ = false; ///< it has changed without an action, and not by a key
 };

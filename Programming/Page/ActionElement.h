@@ -196,10 +196,7 @@ protected:
     /// Whether an event has the block evaluated. For one that measures how far an input has moved.
     static bool isEvent() { return !Pass::current.isSettling(); }
     /// Whether an edit has.
-    static bool isEdit()
-    {
-        return !isEvent() && !Pass::current.silencesTimers() && !Pass::current.isResetting;
-    }
+    static bool isEdit() { return !isEvent() && !Pass::current.silencesTimers(); }
     /// Whether something settles while the page still has to tell of an event.
     bool isBeforeEvent() const;
 

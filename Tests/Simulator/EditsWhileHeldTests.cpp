@@ -14,7 +14,7 @@ namespace
 {
 
 constexpr auto page = R"(device pad 05F3:0405 Maker Pad 05010907A101 0509190129081500250175019508 8102 C0
-page Keys
+page Keys Identifier="512"
 block one Button control=pad:9/1 Location="{1, 0}"
 block two Button control=pad:9/2 Location="{2, 0}"
 block a SingleKey key=4 Location="{3, 0}"
@@ -315,28 +315,31 @@ block other NOT Location="{8, 0}")";
                   isOn = "set pad 9/3 1 > key B down\nset pad 9/3 0 > key B up",
                   isOff = "set pad 9/3 1\nset pad 9/3 0";
     const struct {
-        const char *actions, *otherWire;
+        const char *otherLines;
         QStringList script;
+        const char *actions = "\"True Action\"=Enable \"False Action\"=Disable";
     } cases[] = {
-        {"\"True Action\"=Enable \"False Action\"=Disable",
-         "\nwire one>gate:1",
-         {launch, isOff, "cut 4 1", isOn, "undo", isOff, "remove 1", isOn, quit, isOff}},
-        {"\"True Action\"=Enable \"False Action\"=Disable",
-         "\nwire one>gate:1",
+        {"\nwire one>gate:1", {launch, isOff, "cut 4 1", isOn, "undo", isOff, "remove 1", isOn, quit, isOff}},
+        {"\nwire one>gate:1",
          {launch, "set pad 9/1 1", isOn, "cut 4 1", isOn, "set pad 9/1 0", isOn, "undo", isOff}},
-        {"\"True Action\"=Enable \"False Action\"=Disable",
-         "",
+        {"",
          {launch, isOn, "remove 5", isOff, "undo", isOn, "delete 6", isOff, "undo", isOn, "take 6", isOff,
           "undo", isOn, quit, isOff}},
         {"",
-         "",
-         {launch, "change 6 True_Action 1", isOn, "change 6 False_Action 2", "change 6 Target 1", isOff,
-          "undo", isOn, quit, isOff}},
+         {launch, "change 6 True_Action 1", isOff, "change 6 False_Action 2", isOn, "change 6 Target 1",
+          isOff, "undo", isOn, quit, isOff},
+         ""},
+        // Another block has the layer on, too.
+        {"\nblock too Property Target=256 \"True Action\"=Enable \"False Action\"=Disable "
+         "Location=\"{9, 0}\"\nwire mail>too",
+         {launch, "remove 6", isOn, "undo", isOn, "cut 9 0", isOn, "remove 6", isOff}},
+        // The block's own page stays on.
+        {"\nwire two>a",
+         {launch, "change 6 Target 512", isOff, "undo", isOn, "set pad 9/2 1 > key A down",
+          "set pad 9/2 0 > key A up"}},
         // What the user switches off stays so.
-        {"\"True Action\"=Enable \"False Action\"=Disable",
-         "",
-         {launch, isOn, "untick 7", "sleep", "delete 8", "wake", "wait 9", isOff, quit}},
+        {"", {launch, isOn, "untick 7", "sleep", "delete 8", "wake", "wait 9", isOff, quit}},
     };
-    for (const auto &[actions, otherWire, script] : cases)
-        EXPECT_EQ(played(QString(blocks).arg(actions, otherWire), script.join('\n')), script.join('\n'));
+    for (const auto &[otherLines, script, actions] : cases)
+        EXPECT_EQ(played(QString(blocks).arg(actions, otherLines), script.join('\n')), script.join('\n'));
 }
