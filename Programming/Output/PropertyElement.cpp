@@ -105,18 +105,18 @@ static void letPageComeToRest(const std::weak_ptr<ElementPage> &switchedOff)
 void PropertyElement::performAction()
 {
     const bool isOn = output().value();
+    isToFollow_ = false;
+    followed_.reset();
     if (std::exchange(hasLetGo_, false) && !isOn)
         return;
     const bool wasAwake = page()->isEnabled();
     const auto held = std::exchange(held_, {}).lock();
     const auto target = isOn ? targetCollection() : targetToEnd(held);
-    bool hasSwitched = false;
     {
         const QScopedValueRollback switching(Pass::current.switching,
                                              static_cast<const ActionElement *>(this));
-        hasSwitched = perform(action(isOn), target.get());
+        perform(action(isOn), target.get());
     }
-    stands_ = {isOn && isSwitch(), {}, NoAction};
     isOffByKey_ =
         !isOn && action(true) != NoAction && action(false) != NoAction && inputsHeldBy() == HeldBy::Control;
     if (wasAwake && !page()->isEnabled()) {
@@ -124,26 +124,23 @@ void PropertyElement::performAction()
     } else if (isOn && action(false) != NoAction) {
         held_ = target;
         isHeldByControl_ = isHeldNow();
-        if (stands_.isOn && hasSwitched)
-            stands_ = {true, target, action(false)};
     }
 }
 
-bool PropertyElement::perform(Action wanted, CorvaneElement *target)
+void PropertyElement::perform(Action wanted, CorvaneElement *target)
 {
     if (wanted == NoAction || !target)
-        return false;
+        return;
     const bool isOff = target->enabledState() == EnabledState::Disabled;
     if (wanted == (isOff ? Disable : Enable))
-        return false;
+        return;
     // Who deletes a layer also switches it back.
     if (wanted == Toggle && !target->rootGroup() && isOff != target->dictRepresentation()["Enabled"].toBool())
-        return false;
+        return;
     target->switchTo(isOff);
     // Whether an enabled item runs is up to its container.
     if (const auto container = target->parent(); isOff && container && container->isEnabled())
         container->decideActivityOf(*target);
-    return true;
 }
 
 // What is held
@@ -161,7 +158,7 @@ bool PropertyElement::updateOutputValue(bool actionsEnabled)
     if (isOffByKey_ && isEnabled() && output().value() == 0)
         isOffByKey_ = inputsHeldBy() >= HeldBy::Unheard;
     if (changed)
-        followWithoutAction(actionsEnabled);
+        noteChange(actionsEnabled);
     actAfterTurn();
     return changed;
 }
@@ -195,8 +192,7 @@ void PropertyElement::letGo()
     hasLetGo_ = true;
     perform(action(false), (isHeldByControl_ ? held : targetToEnd(held)).get());
     isOffByKey_ = output().value() == 0 && inputsHeldBy() == HeldBy::Control;
-    stands_ = {};
-    isToFollow_ = output().value() == 1;
+    isToFollow_ = output().value() == 1 && isSwitch();
     actAfterTurn(); // another control may hold it, or none has to
 }
 
@@ -217,9 +213,12 @@ void PropertyElement::actAfterTurn()
         return;
     Machine::current().mainLoop().callAfterTurn([self = weak_from_this()] {
         const auto block = std::static_pointer_cast<PropertyElement>(self.lock());
-        if (block && block->rootGroup() &&
-            (block->isToActByItself() || (block->output().value() == 1 && block->isToHoldAgain())))
+        if (!block || !block->rootGroup())
+            return;
+        if (block->output().value() == 1 && block->isToHoldAgain())
             block->performAction();
+        else if (block->isToActByItself())
+            block->follow();
     });
 }
 
@@ -241,7 +240,7 @@ void PropertyElement::containerWasDisabled()
     if (isHeldByControl_ && isEnabled() && output().value() != 1 && inputsHeldBy() != HeldBy::Unheard &&
         std::exchange(hasLetGo_, false))
         forgiveMissedOff();
-    isNew_ &= isSwitch();
+    isStarting_ = false;
     isOffByKey_ &= !wasPageSwitchedOff();
     ActionElement::containerWasDisabled();
 }
@@ -250,14 +249,14 @@ void PropertyElement::hierarchyDidChange()
 {
     ActionElement::hierarchyDidChange();
     const auto root = rootGroup();
-    isNew_ |= root == RootGroup::defaultRootGroup() && !root->isEnabled();
+    isStarting_ |= root == RootGroup::defaultRootGroup() && !root->isEnabled();
     if (root)
         actAfterTurn(); // undo has brought it back
-    else if (!stands_.switched.expired())
+    else if (!followed_.expired())
         Pass::current.whenSettled([self = weak_from_this()] {
             const auto block = std::static_pointer_cast<PropertyElement>(self.lock());
             if (block && !block->rootGroup()) // it was not only moved
-                block->switchBack();
+                block->takeBack();
         });
 }
 
@@ -270,55 +269,68 @@ bool PropertyElement::isSwitch() const
            (action(true) == Disable && action(false) == Enable);
 }
 
-/// For a start, an edit, or what came while the page rested. Nobody wants to have something toggled then. An
-/// action without its opposite is done once, at a start.
-void PropertyElement::followWithoutAction(bool hasActed)
+/// At a start and after an edit, the applications and devices are there already for which something is
+/// switched. They may also come while the page rests.
+void PropertyElement::noteChange(bool hasActed)
 {
     const auto itsPage = page();
-    isNew_ &= !isEvent();
-    isToFollow_ = false;
-    if (hasActed || !itsPage || itsPage->isShowingPress())
-        return;
+    const auto root = rootGroup();
     const bool isOn = output().value() == 1;
-    const bool isNews = (isEvent() || isEdit()) && !Pass::current.isResetting;
-    isToFollow_ = (isNew_ && !isEdit()) || (isOn && isSwitch() && (isNew_ || isNews));
-    if (!isOn && isNews)
-        switchBack();
+    const bool isNews = (isEvent() || isEdit()) && !Pass::current.isResetting && root && root->isEnabled() &&
+                        !itsPage->isShowingPress();
+    isStarting_ &= !isEvent() && !isEdit();
+    isToFollow_ = !hasActed && (isStarting_ || (isOn && isNews && isSwitch()));
+    if (!hasActed && !isOn && isNews)
+        takeBack();
 }
 
+/// Nobody wants to have something toggled then, nor a page switched off that does something once.
 bool PropertyElement::isToActByItself() const
 {
-    const auto target = isToFollow_ && isEnabled() && !stands_.isOn ? targetCollection() : nullptr;
+    const auto target = isToFollow_ && isEnabled() ? targetCollection() : nullptr;
     const auto *collection = as<ElementCollection>(target.get());
     return target && inputsHeldBy() < HeldBy::Unheard && action(output().value()) != Toggle &&
            !(collection && collection->hasChild(this, true));
 }
 
-/// Leaves it to another block that also has the item so.
-void PropertyElement::switchBack()
+void PropertyElement::follow()
 {
-    const Standing stood = std::exchange(stands_, {});
-    const auto item = stood.switched.lock();
-    if (!item)
+    const bool isStart = isStarting_;
+    performAction();
+    if (!isStart)
+        followed_ = targetCollection();
+}
+
+/// Undoes what an edit has brought, so that the item is as its user has it. Another block may have it so,
+/// too.
+void PropertyElement::takeBack()
+{
+    const auto item = std::exchange(followed_, {}).lock();
+    const bool isOff = item && item->enabledState() == EnabledState::Disabled;
+    if (!item || isOff != item->dictRepresentation()["Enabled"].toBool())
         return;
-    isToFollow_ = output().value() == 1; // undo may bring it back
     for (const auto &other : RootGroup::defaultRootGroup()->allDescendantsOfKind<PropertyElement>())
-        if (other.get() != this && other->output().value() == 1 && other->isSwitch() &&
-            other->action(false) == stood.offAction && other->targetCollection() == item) {
-            other->stands_ = stood;
+        if (other.get() != this && other->output().value() == 1 && other->targetCollection() == item &&
+            other->isSwitch() && other->action(true) == (isOff ? Disable : Enable)) {
+            other->followed_ = item;
             return;
         }
-    perform(stood.offAction, item.get());
+    perform(isOff ? Enable : Disable, item.get());
+    isToFollow_ = output().value() == 1; // again when undo brings the block back
 }
 
 void PropertyElement::settingChanged(const Setting &setting)
 {
+    const auto target = held_.lock();
     ActionElement::settingChanged(setting);
-    if (!setting.touches || inputsHeldBy() >= HeldBy::Unheard)
+    if (!setting.touches || !isEnabled() || inputsHeldBy() >= HeldBy::Unheard)
         return;
-    if (setting.touches & Effect || setting.property == "True Action")
-        switchBack();
-    isToFollow_ = output().value() == 1 && isSwitch();
+    const bool isOther = setting.touches & Effect || setting.property == "True Action";
+    if (setting.touches & Effect)
+        followed_ = target;
+    if (isOther)
+        takeBack();
+    isToFollow_ = output().value() == 1 && isSwitch() && (isOther || !target);
     actAfterTurn();
 }
 

@@ -8,8 +8,8 @@
 /// What a control that is down has switched is a thing held, like a key: the block does its OFF action when
 /// it lets go. If it still stands ON when its page and the device are back, it does its ON action again.
 ///
-/// A layer for an application or device that is there needs no event: the block does its action also where
-/// these came before the start, while its page rested, or before an edit has wired them to it.
+/// At a start and after an edit no event tells of the applications and devices that are there already. The
+/// block does its actions for them all the same, so that a layer is on while an application runs.
 class PropertyElement : public ActionElement
 {
 public:
@@ -57,15 +57,16 @@ private:
     bool changeLastNameTo(const QVariant &name);
     QVariant hasMissingTarget() const { return target_ && !targetCollection(); }
     void itemChanged(const CorvaneElement *item);
-    bool perform(Action wanted, CorvaneElement *target);
+    void perform(Action wanted, CorvaneElement *target);
     bool wasPageSwitchedOff() const;
     bool isHeldNow() const;
     void actAfterTurn();
     bool isToHoldAgain() const;
     bool isSwitch() const;
-    void followWithoutAction(bool hasActed);
+    void noteChange(bool hasActed);
     bool isToActByItself() const;
-    void switchBack();
+    void follow();
+    void takeBack();
 
     QString onWord_ = "None"; ///< as documents hold it. One that we don't know does nothing, and is kept.
     QString offWord_ = "None";
@@ -75,13 +76,7 @@ private:
     bool isHeldByControl_ = false;       ///< by one that was down then
     bool hasLetGo_ = false;              ///< the OFF action came before the OFF
     bool isOffByKey_ = false;            ///< as behind a NOT, by one that is down, with the OFF action
-    /// Since its ON action, where that `isSwitch`.
-    struct Standing {
-        bool isOn = false;
-        std::weak_ptr<CorvaneElement> switched; ///< nothing where the item was so already
-        Action offAction = NoAction;
-    };
-    Standing stands_;
-    bool isNew_ = false;      ///< no event has changed the block since the start
+    bool isStarting_ = false; ///< the page is on since the start, and no event or edit has changed the block
     bool isToFollow_ = false; ///< it has changed without an action, and not by a key
+    std::weak_ptr<CorvaneElement> followed_; ///< what it has switched after an edit
 };

@@ -227,7 +227,7 @@ void ElementPage::letGo(const EvaluationOrder::Pointer &reached, const IsLost &i
             step.element->letGo();
     for (auto &[element, entry] : timers_)
         if (entry.timer.isValid() && reached->numberOf(*element) && isLost(*element))
-            entry.isSilent = entry.isLetGo = hasSilentTimers_ = true;
+            entry.isSilent = hasSilentTimers_ = true;
 }
 
 void ElementPage::letGoBehind(ActionElement &source, qint32 valueLeft)
@@ -317,7 +317,6 @@ void ElementPage::registerTimingElement(ActionElement &element, Moment firstFire
     // An edit starts no timer that acts, but one that runs goes on as it was.
     entry.isSilent = Pass::current.silencesTimers() ||
                      (Pass::current.isSettling() && (entry.isSilent || !entry.timer.isValid()));
-    entry.isLetGo &= entry.timer.isValid();
     hasSilentTimers_ |= entry.isSilent;
     entry.isForShow = isShowingPress_ || (entry.isForShow && entry.timer.isValid());
     if (entry.timer.isValid())
@@ -346,20 +345,13 @@ void ElementPage::endSilenceBehind(ActionElement &trigger)
     }
 }
 
-/// What stays ON by a Toggle whose device has gone acts only as long as another key is down.
-bool ElementPage::PageTimer::isSilentFor(const ActionElement &element) const
-{
-    return isSilent ||
-           (isLetGo && element.input().value() && element.inputsHeldBy() != ActionElement::HeldBy::Control);
-}
-
 void ElementPage::handleTimer(ActionElement &element)
 {
     const auto keptPage = shared(this);
     const auto keptElement = shared(&element);
     // What fires on a page that was deleted settles when undo brings that back.
     std::optional<Pass::Settling> settling;
-    if (timers_[&element].isSilentFor(element) && currentPageController())
+    if (timers_[&element].isSilent && currentPageController())
         settling.emplace(true);
     const std::optional<Moment> nextFireDate = timers_[&element].fired(element);
     const quint64 registration = timers_[&element].registration;

@@ -163,11 +163,9 @@ private:
         Platform::Timer timer;
         TimerFired fired = nullptr;
         quint64 registration = 0;
-        bool isSilent = false;  ///< it was started by a value that is no event
-        bool isLetGo = false;   ///< its control has gone, with its device or wire
-        bool isForShow = false; ///< a press started it that was only shown: it is silent once the page wakes
-
-        bool isSilentFor(const ActionElement &element) const;
+        bool isSilent = false; ///< it was started by a value that is no event, or its device has gone
+        bool isForShow =
+            false; ///< a press started it that was only shown, so it is silent once the page wakes
     };
     std::unordered_map<const ActionElement *, PageTimer> timers_;
     quint64 lastTimerRegistration_ = 0;

@@ -227,7 +227,8 @@ void SourceElement::determineInitialValue()
 bool SourceElement::modifierChanged(ModifierElement &modifier)
 {
     const bool changed = ModifiedActionElement::modifierChanged(modifier);
-    if (changed && updateOnModifierChange())
+    // The key of a device that is away has nothing new to say, and wakes nothing behind it.
+    if (changed && updateOnModifierChange() && (isThere() || useDetachedValue_))
         checkForUpdates();
     if (changed)
         followHearing();

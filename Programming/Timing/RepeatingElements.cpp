@@ -76,17 +76,18 @@ public:
         if (standsStill(phase() != Phase::Idle, actionsEnabled))
             return true;
         const qint32 value = input().value();
-        if (phase() == Phase::Idle)
-            return isTriggered() && timerPeriod_ > 0 && begin(timerPeriod_, actionsEnabled);
+        if (phase() == Phase::Idle) {
+            if (!isTriggered() || timerPeriod_ <= 0)
+                return false;
+            start(timerPeriod_, actionsEnabled);
+            // An application that it repeats for may run since before the start. In the editor nothing is to
+            // type only because that was opened.
+            if (!isEvent() && !isEdit() && programRole() == ProgramRole::Helper &&
+                inputsHeldBy() < HeldBy::Unheard)
+                page()->endSilenceOf(*this);
+            return true;
+        }
         return value == 0 ? stop(actionsEnabled) : value == 1 && goOn(actionsEnabled);
-    }
-
-    /// Its page may have reset it, and no event tells of an application that isn't there.
-    void containerWasEnabled() override
-    {
-        TimingElement::containerWasEnabled();
-        if (phase() == Phase::Idle && input().value() > 0 && inputsHeldBy() < HeldBy::Unheard)
-            settleAnew(Cause::Control);
     }
 
     bool initWithDictionary(const QVariantMap &dictionary) override
@@ -117,16 +118,6 @@ public:
     }
 
 protected:
-    bool begin(double period, bool actionsEnabled)
-    {
-        start(period, actionsEnabled);
-        // An application that it repeats for may run since before the start. In the editor nothing is to type
-        // only because that was opened.
-        if (!isEvent() && !isEdit() && programRole() == ProgramRole::Helper &&
-            inputsHeldBy() < HeldBy::Unheard)
-            page()->endSilenceOf(*this);
-        return true;
-    }
     void updateImageBuilder(ElementImageBuilder &builder) const override
     {
         builder.backgroundPrimaryValue = localized(
@@ -225,7 +216,7 @@ public:
         const qint32 rate = std::min(input().value(), mostPerSecond);
         const bool isOtherRate = rate != std::exchange(previousInput_, rate);
         if (phase() == Phase::Idle)
-            return rate > 0 && input().isFresh() && begin(1.0 / rate, actionsEnabled);
+            return rate > 0 && input().isFresh() && start(1.0 / rate, actionsEnabled);
         if (rate <= 0)
             return stop(actionsEnabled);
         if (isOtherRate)

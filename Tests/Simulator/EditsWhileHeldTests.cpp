@@ -322,17 +322,17 @@ block other NOT Location="{8, 0}")";
         {"\nwire one>gate:1", {launch, isOff, "cut 4 1", isOn, "undo", isOff, "remove 1", isOn, quit, isOff}},
         {"\nwire one>gate:1",
          {launch, "set pad 9/1 1", isOn, "cut 4 1", isOn, "set pad 9/1 0", isOn, "undo", isOff}},
-        {"",
-         {launch, isOn, "remove 5", isOff, "undo", isOn, "delete 6", isOff, "undo", isOn, "take 6", isOff,
-          "undo", isOn, quit, isOff}},
+        {"\nwire one>gate:1",
+         {launch, "cut 4 1", isOn, "remove 5", isOff, "undo", isOn, "delete 6", isOff, "undo", isOn, "take 6",
+          isOff, "undo", isOn, quit, isOff}},
         {"",
          {launch, "change 6 True_Action 1", isOff, "change 6 False_Action 2", isOn, "change 6 Target 1",
           isOff, "undo", isOn, quit, isOff},
          ""},
         // Another block has the layer on, too.
         {"\nblock too Property Target=256 \"True Action\"=Enable \"False Action\"=Disable "
-         "Location=\"{9, 0}\"\nwire mail>too",
-         {launch, "remove 6", isOn, "undo", isOn, "cut 9 0", isOn, "remove 6", isOff}},
+         "Location=\"{9, 0}\"\nwire one>gate:1\nwire gate>too",
+         {launch, "cut 4 1", "remove 6", isOn, "undo", isOn, "cut 9 0", isOn, "remove 6", isOff}},
         // The block's own page stays on.
         {"\nwire two>a",
          {launch, "change 6 Target 512", isOff, "undo", isOn, "set pad 9/2 1 > key A down",
