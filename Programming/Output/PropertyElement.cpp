@@ -2,8 +2,10 @@
 
 #include "Basics/ElementIdentifier.h"
 #include "Platform/Machine.h"
+#include "Programming/Output/ApplicationElement.h"
 #include "Programming/Page/ElementPage.h"
 #include "Programming/Page/KeysUp.h"
+#include "Programming/Sources/DeviceElement.h"
 #include "Programming/Tree/ElementController.h"
 #include "Programming/Tree/RootGroup.h"
 
@@ -105,7 +107,7 @@ static void letPageComeToRest(const std::weak_ptr<ElementPage> &switchedOff)
 void PropertyElement::performAction()
 {
     const bool isOn = output().value();
-    isToFollow_ = false;
+    toFollow_ = Nothing;
     followed_.reset();
     if (std::exchange(hasLetGo_, false) && !isOn)
         return;
@@ -192,7 +194,7 @@ void PropertyElement::letGo()
     hasLetGo_ = true;
     perform(action(false), (isHeldByControl_ ? held : targetToEnd(held)).get());
     isOffByKey_ = output().value() == 0 && inputsHeldBy() == HeldBy::Control;
-    isToFollow_ = output().value() == 1 && isSwitch();
+    toFollow_ = output().value() == 1 ? Edit : Nothing;
     actAfterTurn(); // another control may hold it, or none has to
 }
 
@@ -209,7 +211,7 @@ bool PropertyElement::wasPageSwitchedOff() const
 /// Only then has all settled.
 void PropertyElement::actAfterTurn()
 {
-    if (!isOffByKey_ && !((isToFollow_ || hasLetGo_) && isEnabled()))
+    if (!isOffByKey_ && toFollow_ != Start && !((toFollow_ || hasLetGo_) && isEnabled()))
         return;
     Machine::current().mainLoop().callAfterTurn([self = weak_from_this()] {
         const auto block = std::static_pointer_cast<PropertyElement>(self.lock());
@@ -219,6 +221,8 @@ void PropertyElement::actAfterTurn()
             block->performAction();
         else if (block->isToActByItself())
             block->follow();
+        else if (block->toFollow_ == Start)
+            block->toFollow_ = Nothing; // its page rests
     });
 }
 
@@ -241,6 +245,7 @@ void PropertyElement::containerWasDisabled()
         std::exchange(hasLetGo_, false))
         forgiveMissedOff();
     isStarting_ = false;
+    toFollow_ = Nothing;
     isOffByKey_ &= !wasPageSwitchedOff();
     ActionElement::containerWasDisabled();
 }
@@ -269,40 +274,51 @@ bool PropertyElement::isSwitch() const
            (action(true) == Disable && action(false) == Enable);
 }
 
-/// At a start and after an edit, the applications and devices are there already for which something is
-/// switched. They may also come while the page rests.
+/// Where a page rests, what has come meanwhile waits for its next coming.
 void PropertyElement::noteChange(bool hasActed)
 {
-    const auto itsPage = page();
-    const auto root = rootGroup();
-    const bool isOn = output().value() == 1;
-    const bool isNews = (isEvent() || isEdit()) && !Pass::current.isResetting && root && root->isEnabled() &&
-                        !itsPage->isShowingPress();
     isStarting_ &= !isEvent() && !isEdit();
-    isToFollow_ = !hasActed && (isStarting_ || (isOn && isNews && isSwitch()));
-    if (!hasActed && !isOn && isNews)
+    const bool isOn = output().value() == 1;
+    const auto itsPage = page();
+    toFollow_ = Nothing;
+    if (hasActed || !itsPage || itsPage->isShowingPress())
+        return;
+    if (isStarting_)
+        toFollow_ = Start;
+    else if (isOn && isEdit() && (isEnabled() || !RootGroup::defaultRootGroup()->isEnabled()))
+        toFollow_ = Edit;
+    if (!isOn)
         takeBack();
 }
 
 /// Nobody wants to have something toggled then, nor a page switched off that does something once.
 bool PropertyElement::isToActByItself() const
 {
-    const auto target = isToFollow_ && isEnabled() ? targetCollection() : nullptr;
+    const auto target = toFollow_ && isEnabled() ? targetCollection() : nullptr;
     const auto *collection = as<ElementCollection>(target.get());
     return target && inputsHeldBy() < HeldBy::Unheard && action(output().value()) != Toggle &&
-           !(collection && collection->hasChild(this, true));
+           !(collection && collection->hasChild(this, true)) &&
+           (toFollow_ == Start || (isSwitch() && isOnForWhatIsThere()));
+}
+
+/// Whether the block would be OFF without the applications and devices that are there.
+bool PropertyElement::isOnForWhatIsThere() const
+{
+    return valueWith(input(), [](const ActionElement &block) {
+               const bool isThere = as<ApplicationElement>(&block) || as<DeviceElement>(&block);
+               return isThere && block.output().value() ? std::optional(0) : std::nullopt;
+           }) == 0;
 }
 
 void PropertyElement::follow()
 {
-    const bool isStart = isStarting_;
+    const bool isEdit = toFollow_ == Edit;
     performAction();
-    if (!isStart)
+    if (isEdit)
         followed_ = targetCollection();
 }
 
-/// Undoes what an edit has brought, so that the item is as its user has it. Another block may have it so,
-/// too.
+/// Leaves the item as its user has it, unless another block has switched it, too.
 void PropertyElement::takeBack()
 {
     const auto item = std::exchange(followed_, {}).lock();
@@ -316,7 +332,7 @@ void PropertyElement::takeBack()
             return;
         }
     perform(isOff ? Enable : Disable, item.get());
-    isToFollow_ = output().value() == 1; // again when undo brings the block back
+    toFollow_ = output().value() == 1 ? Edit : Nothing; // again when undo brings the block back
 }
 
 void PropertyElement::settingChanged(const Setting &setting)
@@ -326,11 +342,11 @@ void PropertyElement::settingChanged(const Setting &setting)
     if (!setting.touches || !isEnabled() || inputsHeldBy() >= HeldBy::Unheard)
         return;
     const bool isOther = setting.touches & Effect || setting.property == "True Action";
-    if (setting.touches & Effect)
+    if (setting.touches & Effect && isOnForWhatIsThere())
         followed_ = target;
     if (isOther)
         takeBack();
-    isToFollow_ = output().value() == 1 && isSwitch() && (isOther || !target);
+    toFollow_ = output().value() == 1 && (isOther || !target) ? Edit : Nothing;
     actAfterTurn();
 }
 

@@ -65,6 +65,7 @@ private:
     bool isSwitch() const;
     void noteChange(bool hasActed);
     bool isToActByItself() const;
+    bool isOnForWhatIsThere() const;
     void follow();
     void takeBack();
 
@@ -77,6 +78,7 @@ private:
     bool hasLetGo_ = false;              ///< the OFF action came before the OFF
     bool isOffByKey_ = false;            ///< as behind a NOT, by one that is down, with the OFF action
     bool isStarting_ = false; ///< the page is on since the start, and no event or edit has changed the block
-    bool isToFollow_ = false; ///< it has changed without an action, and not by a key
+    /// What has changed it without an action, for which it is to act all the same.
+    enum { Nothing, Start, Edit } toFollow_ = Nothing;
     std::weak_ptr<CorvaneElement> followed_; ///< what it has switched after an edit
 };

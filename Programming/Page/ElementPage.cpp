@@ -278,7 +278,6 @@ void ElementPage::resetChildValues()
 {
     const Pass::Change change;
     concludeAllUpdates();
-    const QScopedValueRollback resetting(Pass::current.isResetting, true);
     determineInitialValues();
     for (const auto &block : elements())
         block->requestSettling();

@@ -110,8 +110,6 @@ public:
     bool isAnew() const { return isAnew_; }
     /// Set whenever an output gets a value. A sweep looks at it to learn where a change has ended.
     bool outputWasSet = false;
-    /// A page gives its blocks their initial values, as it comes or goes.
-    bool isResetting = false;
     /// The block that is switching a page or group.
     const ActionElement *switching = nullptr;
 
