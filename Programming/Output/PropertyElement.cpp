@@ -274,7 +274,7 @@ bool PropertyElement::isSwitch() const
            (action(true) == Disable && action(false) == Enable);
 }
 
-/// Where a page rests, what has come meanwhile waits for its next coming.
+/// What comes while the page rests is missed. There it would go on for other applications, too.
 void PropertyElement::noteChange(bool hasActed)
 {
     isStarting_ &= !isEvent() && !isEdit();
