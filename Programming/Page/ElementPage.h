@@ -134,6 +134,7 @@ private:
     void letGo(const EvaluationOrder::Pointer &reached, const IsLost &isLost);
     void handleTimer(ActionElement &element);
     void endSilenceBehind(ActionElement &trigger);
+    bool isLeftOn(const ActionElement &element) const;
     void determineInitialValues();
     void showKeys();
     void redisplayConnections();
@@ -164,6 +165,7 @@ private:
         TimerFired fired = nullptr;
         quint64 registration = 0;
         bool isSilent = false; ///< it was started by a value that is no event, or its device has gone
+        bool wasLetGo = false; ///< a device behind it has gone
         bool isForShow =
             false; ///< a press started it that was only shown, so it is silent once the page wakes
     };
