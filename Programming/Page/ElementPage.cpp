@@ -240,7 +240,8 @@ void ElementPage::letGoBehind(ActionElement &source, qint32 valueLeft)
         if (&block == &source)
             return std::optional(valueLeft);
         const bool isPulse = block.connections().inputCount() && reached->numberOf(block);
-        return isPulse ? block.outputWithKeyUp() : std::nullopt;
+        // Another key of the device may have gone just before.
+        return isPulse || block.isAway() ? block.outputWithKeyUp() : std::nullopt;
     };
     letGo(reached, [&](const ActionElement &block) {
         if (!rootGroup())

@@ -193,6 +193,11 @@ std::optional<qint32> SourceElement::outputWithKeyUp() const
     return heldBy() >= HeldBy::Control && isKey() ? gatedValue(outputAtRest()) : std::nullopt;
 }
 
+bool SourceElement::isAway() const
+{
+    return source_.expired() && (!useDetachedValue_ || isResting(outputFor(detachedValue_)));
+}
+
 ActionElement::HeldBy SourceElement::heldBy() const
 {
     if (connections().inputCount() || !connections().outputCount())
