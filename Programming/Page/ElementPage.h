@@ -134,6 +134,8 @@ private:
     void letGo(const EvaluationOrder::Pointer &reached, const IsLost &isLost);
     void handleTimer(ActionElement &element);
     void endSilenceBehind(ActionElement &trigger);
+    /// Whether it follows controls, and nobody can move them since their devices are away.
+    bool isBehindAbsentControls(const ActionElement &element) const;
     bool isLeftOn(const ActionElement &element) const;
     void determineInitialValues();
     void showKeys();
@@ -165,6 +167,7 @@ private:
         TimerFired fired = nullptr;
         quint64 registration = 0;
         bool isSilent = false; ///< it was started by a value that is no event, or its device has gone
+        bool repeats = false;
         bool wasLetGo = false; ///< a device behind it has gone since it began
         bool isForShow =
             false; ///< a press started it that was only shown, so it is silent once the page wakes

@@ -193,9 +193,11 @@ std::optional<qint32> SourceElement::outputWithKeyUp() const
     return heldBy() >= HeldBy::Control && isKey() ? gatedValue(outputAtRest()) : std::nullopt;
 }
 
-bool SourceElement::isAway() const
+std::optional<qint32> SourceElement::outputWhileAway() const
 {
-    return source_.expired() && (!useDetachedValue_ || isResting(outputFor(detachedValue_)));
+    if (!source_.expired())
+        return {};
+    return useDetachedValue_ ? outputFor(detachedValue_) : heardValue();
 }
 
 ActionElement::HeldBy SourceElement::heldBy() const
