@@ -193,13 +193,6 @@ std::optional<qint32> SourceElement::outputWithKeyUp() const
     return heldBy() >= HeldBy::Control && isKey() ? gatedValue(outputAtRest()) : std::nullopt;
 }
 
-std::optional<qint32> SourceElement::outputWhileAway() const
-{
-    if (!source_.expired())
-        return {};
-    return useDetachedValue_ ? outputFor(detachedValue_) : heardValue();
-}
-
 ActionElement::HeldBy SourceElement::heldBy() const
 {
     if (connections().inputCount() || !connections().outputCount())
