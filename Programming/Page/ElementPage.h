@@ -167,7 +167,7 @@ private:
         TimerFired fired = nullptr;
         quint64 registration = 0;
         bool isSilent = false; ///< it was started by a value that is no event, or its device has gone
-        bool repeats = false;
+        bool repeats = false;  ///< it has fired, and goes on
         bool wasLetGo = false; ///< a device behind it has gone since it began
         bool isForShow =
             false; ///< a press started it that was only shown, so it is silent once the page wakes
