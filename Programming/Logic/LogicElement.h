@@ -69,6 +69,8 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
+    bool needsAllInputs() const override { return true; }
+
 protected:
     bool result(int zeros, int) const override { return zeros == 0; }
 };

@@ -267,6 +267,14 @@ std::vector<qint32> ActionElement::outputsFor(std::span<const qint32> inputs) co
     return values;
 }
 
+qint32 ActionElement::outputAfterStart() const
+{
+    const auto copy = actionElementWithDictionary(dictRepresentation());
+    if (copy)
+        copy->determineInitialValue();
+    return copy ? copy->output().value() : 0;
+}
+
 /// Blocks ask those that feed them. Where wires part and meet again, each would be asked for every way to it,
 /// so what one question has brought is kept until it is answered.
 static std::pair<qint32, qint32> outputRangeOf(const ActionElement &block)

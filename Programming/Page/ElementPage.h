@@ -75,6 +75,10 @@ public:
     void unregisterTimingElement(const ActionElement &element);
     /// What the timer does counts as an event, though a settling has started it.
     void endSilenceOf(ActionElement &element) { timers_[&element].isSilent = false; }
+    /// Whether only a Toggle or latch keeps the block ON whose device is away. Nobody could end that.
+    bool isLeftOn(const ActionElement &element) const;
+    /// Has the timer of such a block go on without acting.
+    void keepSilent(ActionElement &element);
 
     // The page on screen
 
@@ -134,9 +138,6 @@ private:
     void letGo(const EvaluationOrder::Pointer &reached, const IsLost &isLost);
     void handleTimer(ActionElement &element);
     void endSilenceBehind(ActionElement &trigger);
-    /// Whether it follows controls, and nobody can move them since their devices are away.
-    bool isBehindAbsentControls(const ActionElement &element) const;
-    bool isLeftOn(const ActionElement &element) const;
     void determineInitialValues();
     void showKeys();
     void redisplayConnections();
@@ -168,7 +169,7 @@ private:
         quint64 registration = 0;
         bool isSilent = false; ///< it was started by a value that is no event, or its device has gone
         bool repeats = false;  ///< it has fired, and goes on
-        bool wasLetGo = false; ///< a device behind it has gone since it began
+        bool wasLetGo = false; ///< a device that it needs is away, or has been
         bool isForShow =
             false; ///< a press started it that was only shown, so it is silent once the page wakes
     };

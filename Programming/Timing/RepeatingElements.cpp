@@ -27,6 +27,17 @@ protected:
         startTimer(period / 2);
         return beginHalf(actionsEnabled);
     }
+    /// The same for one that goes on until it is stopped. What only a Toggle of an absent pad has left ON
+    /// begins with the half that is OFF, and types nothing.
+    bool startRepeating(double period, bool actionsEnabled)
+    {
+        if (!page()->isLeftOn(*this))
+            return start(period, actionsEnabled);
+        startTimer(period / 2);
+        phase_ = Phase::InHalf;
+        page()->keepSilent(*this);
+        return false;
+    }
     /// Begins the next half when one has ended.
     bool goOn(bool actionsEnabled) { return phase_ == Phase::HalfEnded && beginHalf(actionsEnabled); }
     bool stop(bool actionsEnabled)
@@ -79,11 +90,10 @@ public:
         if (phase() == Phase::Idle) {
             if (!isTriggered() || timerPeriod_ <= 0)
                 return false;
-            start(timerPeriod_, actionsEnabled);
             // An application that it repeats for may run since before the start. In the editor nothing is to
             // type only because that was opened.
-            if (!isEvent() && !isEdit() && programRole() == ProgramRole::Helper &&
-                inputsHeldBy() < HeldBy::Unheard)
+            if (startRepeating(timerPeriod_, actionsEnabled) && !isEvent() && !isEdit() &&
+                programRole() == ProgramRole::Helper && inputsHeldBy() < HeldBy::Unheard)
                 page()->endSilenceOf(*this);
             return true;
         }
@@ -216,7 +226,7 @@ public:
         const qint32 rate = std::min(input().value(), mostPerSecond);
         const bool isOtherRate = rate != std::exchange(previousInput_, rate);
         if (phase() == Phase::Idle)
-            return rate > 0 && input().isFresh() && start(1.0 / rate, actionsEnabled);
+            return rate > 0 && input().isFresh() && startRepeating(1.0 / rate, actionsEnabled);
         if (rate <= 0)
             return stop(actionsEnabled);
         if (isOtherRate)
