@@ -75,10 +75,9 @@ public:
     void unregisterTimingElement(const ActionElement &element);
     /// What the timer does counts as an event, though a settling has started it.
     void endSilenceOf(ActionElement &element) { timers_[&element].isSilent = false; }
-    /// Whether only a Toggle or latch keeps the block ON whose device is away. Nobody could end that.
-    bool isLeftOn(const ActionElement &element) const;
-    /// Has the timer of such a block go on without acting.
-    void keepSilent(ActionElement &element);
+    /// Has the timer of a block that repeats go on without acting if it does so only for a Toggle or latch
+    /// whose device is away. Answers whether that is so.
+    bool silenceIfLeftOn(ActionElement &element);
 
     // The page on screen
 
@@ -169,7 +168,7 @@ private:
         quint64 registration = 0;
         bool isSilent = false; ///< it was started by a value that is no event, or its device has gone
         bool repeats = false;  ///< it has fired, and goes on
-        bool wasLetGo = false; ///< a device that it needs is away, or has been
+        bool wasLetGo = false; ///< a device behind it has gone since it began, or before
         bool isForShow =
             false; ///< a press started it that was only shown, so it is silent once the page wakes
     };

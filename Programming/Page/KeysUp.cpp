@@ -69,3 +69,78 @@ std::optional<qint32> valueWithKeysUp(const InputConnection &input)
 {
     return valueWith(input, &ActionElement::outputWithKeyUp);
 }
+
+namespace
+{
+
+/// Who can still change the output of a block, the strongest last.
+enum class ChangedBy { Nobody, Applications, Somebody };
+using Known = std::unordered_map<const ActionElement *, ChangedBy>;
+
+bool isLatch(const ActionElement &block)
+{
+    return block.connections().inputCount() && block.heldBy() == ActionElement::HeldBy::Nothing;
+}
+
+ChangedBy changedBy(const ActionElement &block, Known &known)
+{
+    // A block that feeds itself has no say in it.
+    const auto [found, isNew] = known.try_emplace(&block, ChangedBy::Applications);
+    ChangedBy &answer = found->second; // it stays where it is, while others come
+    if (!isNew)
+        return answer;
+    std::optional<ChangedBy> last;
+    for (const auto &input : block.connections().inputs()) {
+        const OutputConnection *source = input->outputConnection();
+        if (!source)
+            continue;
+        ChangedBy its = changedBy(source->element(), known);
+        if (its == ChangedBy::Nobody && !input->value() && block.needsAllInputs())
+            return answer = ChangedBy::Nobody;
+        // An application may turn a Toggle OFF, but it was none that turned it ON.
+        if (last && its == ChangedBy::Applications && isLatch(block))
+            its = ChangedBy::Nobody;
+        last = std::max(last.value_or(its), its);
+    }
+    if (last)
+        answer = *last;
+    else if (const auto isAway = block.isAway())
+        answer = *isAway ? ChangedBy::Nobody : ChangedBy::Somebody;
+    return answer;
+}
+
+} // namespace
+
+LeftOver leftOver(const InputConnection &input, bool wereThere)
+{
+    using enum ActionElement::HeldBy;
+    Known known;
+    const auto withoutThose = valueWith(input, [&](const ActionElement &block) -> std::optional<qint32> {
+        if (block.heldBy() == AbsentDevice)
+            return block.outputAtRest();
+        if (!isLatch(block) || changedBy(block, known) != ChangedBy::Nobody)
+            return {};
+        const qint32 value = wereThere ? 0 : block.outputAfterStart();
+        return value == block.output().value() ? std::nullopt : std::optional(value);
+    });
+    if (!withoutThose)
+        return LeftOver::None;
+    if (*withoutThose)
+        return LeftOver::Part;
+
+    // Keys that are down would come up, and Toggles could be switched.
+    for (const bool isSwitched : {false, true})
+        if (valueWith(input, [&](const ActionElement &block) -> std::optional<qint32> {
+                if (isLatch(block))
+                    return changedBy(block, known) == ChangedBy::Somebody
+                               ? std::optional(isSwitched && !block.output().value())
+                               : std::nullopt;
+                if (block.heldBy() == Control)
+                    return block.outputWithKeyUp().value_or(block.outputAtRest());
+                // What tells that a device has gone goes on until that is back.
+                return block.heldBy() == Absence && block.isAway() ? std::optional(1)
+                                                                   : block.outputWithKeyUp();
+            }) == 0)
+            return LeftOver::Part;
+    return LeftOver::All;
+}

@@ -31,11 +31,10 @@ protected:
     /// begins with the half that is OFF, and types nothing.
     bool startRepeating(double period, bool actionsEnabled)
     {
-        if (!page()->isLeftOn(*this))
-            return start(period, actionsEnabled);
         startTimer(period / 2);
+        if (!page()->silenceIfLeftOn(*this))
+            return beginHalf(actionsEnabled);
         phase_ = Phase::InHalf;
-        page()->keepSilent(*this);
         return false;
     }
     /// Begins the next half when one has ended.
