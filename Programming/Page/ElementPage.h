@@ -2,6 +2,7 @@
 
 #include "Platform/Timer.h"
 #include "Programming/Page/EvaluationOrder.h"
+#include "Programming/Page/KeysUp.h"
 #include "Programming/Tree/ElementCollection.h"
 #include "Programming/Wiring/ConnectionController.h"
 
@@ -168,7 +169,7 @@ private:
         quint64 registration = 0;
         bool isSilent = false; ///< it was started by a value that is no event, or its device has gone
         bool repeats = false;  ///< it has fired, and goes on
-        bool wasLetGo = false; ///< a device behind it has gone since it began, or before
+        LeftOver leftOver = LeftOver::None; ///< all of it when a device behind it has gone since it began
         bool isForShow =
             false; ///< a press started it that was only shown, so it is silent once the page wakes
     };

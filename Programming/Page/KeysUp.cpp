@@ -102,25 +102,25 @@ ChangedBy changedBy(const ActionElement &block, Known &known)
             its = ChangedBy::Nobody;
         last = std::max(last.value_or(its), its);
     }
+    const auto holder = block.heldBy();
     if (last)
         answer = *last;
-    else if (const auto isAway = block.isAway())
-        answer = *isAway ? ChangedBy::Nobody : ChangedBy::Somebody;
+    else if (const auto isAway = block.isAway(); isAway && holder != ActionElement::HeldBy::Absence)
+        answer =
+            *isAway && holder != ActionElement::HeldBy::Control ? ChangedBy::Nobody : ChangedBy::Somebody;
     return answer;
 }
 
 } // namespace
 
-LeftOver leftOver(const InputConnection &input, bool wereThere)
+LeftOver leftOver(const InputConnection &input, bool wasOn)
 {
     using enum ActionElement::HeldBy;
     Known known;
     const auto withoutThose = valueWith(input, [&](const ActionElement &block) -> std::optional<qint32> {
-        if (block.heldBy() == AbsentDevice)
-            return block.outputAtRest();
         if (!isLatch(block) || changedBy(block, known) != ChangedBy::Nobody)
             return {};
-        const qint32 value = wereThere ? 0 : block.outputAfterStart();
+        const qint32 value = wasOn ? 0 : block.outputAfterStart();
         return value == block.output().value() ? std::nullopt : std::optional(value);
     });
     if (!withoutThose)
@@ -128,19 +128,23 @@ LeftOver leftOver(const InputConnection &input, bool wereThere)
     if (*withoutThose)
         return LeftOver::Part;
 
-    // Keys that are down would come up, and Toggles could be switched.
-    for (const bool isSwitched : {false, true})
-        if (valueWith(input, [&](const ActionElement &block) -> std::optional<qint32> {
-                if (isLatch(block))
-                    return changedBy(block, known) == ChangedBy::Somebody
-                               ? std::optional(isSwitched && !block.output().value())
-                               : std::nullopt;
-                if (block.heldBy() == Control)
-                    return block.outputWithKeyUp().value_or(block.outputAtRest());
-                // What tells that a device has gone goes on until that is back.
-                return block.heldBy() == Absence && block.isAway() ? std::optional(1)
-                                                                   : block.outputWithKeyUp();
-            }) == 0)
-            return LeftOver::Part;
-    return LeftOver::All;
+    bool couldCount = false;
+    const auto isEnded = [&](bool isSwitched) {
+        return valueWith(input, [&](const ActionElement &block) -> std::optional<qint32> {
+                   const bool isNumber = block.output().type() != ConnectionType::Binary;
+                   if (isLatch(block)) {
+                       if (changedBy(block, known) != ChangedBy::Somebody)
+                           return {};
+                       couldCount |= isNumber;
+                       return isSwitched && !block.output().value();
+                   }
+                   if (block.heldBy() == Control)
+                       return block.outputWithKeyUp().value_or(isSwitched ? block.outputAtRest() : 0);
+                   // What tells that a device has gone goes on until that is back.
+                   return block.heldBy() == Absence && block.isAway() ? std::optional(1)
+                                                                      : block.outputWithKeyUp();
+               }) == 0;
+    };
+    // Keys that are down would come up. Who has just started it could also switch a Toggle, or move a lever.
+    return isEnded(false) || (!wasOn && (isEnded(true) || couldCount)) ? LeftOver::Part : LeftOver::All;
 }

@@ -18,12 +18,11 @@ std::optional<qint32> valueWith(const InputConnection &input, const OtherOutput 
 /// The same if all keys that feed it were up. Nothing when none of them is down.
 std::optional<qint32> valueWithKeysUp(const InputConnection &input);
 
-/// How much of what an input carries is left over from devices that are away.
+/// How much of what an input carries is left over from devices that are away: by their Toggles and latches.
 enum class LeftOver {
     None,
     Part, ///< somebody who is there has a part in it
     All   ///< nobody is there who has caused it or could end it
 };
-/// What Toggles, latches and levers of such devices have left. Once the devices have been there, those count
-/// that are ON from the start, too.
-LeftOver leftOver(const InputConnection &input, bool wereThere);
+/// `wasOn` tells that the input was ON when the devices went. Else it is an event that has just turned it ON.
+LeftOver leftOver(const InputConnection &input, bool wasOn);
