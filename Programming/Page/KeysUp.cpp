@@ -74,7 +74,7 @@ namespace
 {
 
 /// Who can still change the output of a block, the strongest last.
-enum class ChangedBy { Nobody, Applications, Somebody };
+enum class ChangedBy { Itself, Nobody, Applications, Somebody };
 using Known = std::unordered_map<const ActionElement *, ChangedBy>;
 
 bool isLatch(const ActionElement &block)
@@ -84,8 +84,7 @@ bool isLatch(const ActionElement &block)
 
 ChangedBy changedBy(const ActionElement &block, Known &known)
 {
-    // A block that feeds itself has no say in it.
-    const auto [found, isNew] = known.try_emplace(&block, ChangedBy::Applications);
+    const auto [found, isNew] = known.try_emplace(&block, ChangedBy::Itself);
     ChangedBy &answer = found->second; // it stays where it is, while others come
     if (!isNew)
         return answer;
@@ -104,11 +103,12 @@ ChangedBy changedBy(const ActionElement &block, Known &known)
     }
     const auto holder = block.heldBy();
     if (last)
-        answer = *last;
-    else if (const auto isAway = block.isAway(); isAway && holder != ActionElement::HeldBy::Absence)
-        answer =
-            *isAway && holder != ActionElement::HeldBy::Control ? ChangedBy::Nobody : ChangedBy::Somebody;
-    return answer;
+        return answer = *last;
+    if (const auto isAway = block.isAway(); isAway && holder != ActionElement::HeldBy::Absence)
+        return answer = *isAway && holder != ActionElement::HeldBy::Control ? ChangedBy::Nobody
+                                                                            : ChangedBy::Somebody;
+    const bool isConstant = block.connections().inputCount() && !isLatch(block);
+    return answer = isConstant ? ChangedBy::Nobody : ChangedBy::Applications;
 }
 
 } // namespace
@@ -128,23 +128,28 @@ LeftOver leftOver(const InputConnection &input, bool wasOn)
     if (*withoutThose)
         return LeftOver::Part;
 
-    bool couldCount = false;
-    const auto isEnded = [&](bool isSwitched) {
+    // Keys that are down would come up. Who has just started it could also switch one Toggle, or move a lever
+    // back.
+    std::vector<const ActionElement *> switches;
+    bool isCounted = false;
+    const auto endsWith = [&](const ActionElement *switched) {
         return valueWith(input, [&](const ActionElement &block) -> std::optional<qint32> {
-                   const bool isNumber = block.output().type() != ConnectionType::Binary;
-                   if (isLatch(block)) {
-                       if (changedBy(block, known) != ChangedBy::Somebody)
-                           return {};
-                       couldCount |= isNumber;
-                       return isSwitched && !block.output().value();
-                   }
-                   if (block.heldBy() == Control)
-                       return block.outputWithKeyUp().value_or(isSwitched ? block.outputAtRest() : 0);
-                   // What tells that a device has gone goes on until that is back.
-                   return block.heldBy() == Absence && block.isAway() ? std::optional(1)
-                                                                      : block.outputWithKeyUp();
+                   const bool isSwitch = isLatch(block);
+                   const auto keyUp = block.outputWithKeyUp();
+                   if (keyUp || !(isSwitch ? changedBy(block, known) == ChangedBy::Somebody
+                                           : block.heldBy() == Control))
+                       // What tells that a device has gone goes on until that is back.
+                       return block.heldBy() == Absence && block.isAway() ? std::optional(1) : keyUp;
+                   if (switched == &block)
+                       return isSwitch ? !block.output().value() : block.outputAtRest();
+                   if (switched)
+                       return {};
+                   switches.push_back(&block);
+                   isCounted |= isSwitch && block.output().type() != ConnectionType::Binary;
+                   return 0;
                }) == 0;
     };
-    // Keys that are down would come up. Who has just started it could also switch a Toggle, or move a lever.
-    return isEnded(false) || (!wasOn && (isEnded(true) || couldCount)) ? LeftOver::Part : LeftOver::All;
+    const bool hasEnd =
+        endsWith(nullptr) || (!wasOn && (isCounted || std::ranges::any_of(switches, endsWith)));
+    return hasEnd ? LeftOver::Part : LeftOver::All;
 }
