@@ -116,6 +116,9 @@ ChangedBy changedBy(const ActionElement &block, Known &known)
 LeftOver leftOver(const InputConnection &input, bool wasOn)
 {
     using enum ActionElement::HeldBy;
+    const OutputConnection *source = input.outputConnection();
+    if (!source || !source->element().connections().inputCount())
+        return LeftOver::None; // a key itself
     Known known;
     const auto withoutThose = valueWith(input, [&](const ActionElement &block) -> std::optional<qint32> {
         if (!isLatch(block) || changedBy(block, known) != ChangedBy::Nobody)
