@@ -7,6 +7,7 @@
 #include "Platform/Machine.h"
 #include "Programming/Modifiers/ModifierElement.h"
 #include "Programming/Page/ActionElement.h"
+#include "Programming/Page/KeysUp.h"
 #include "Programming/Page/PageController.h"
 #include "Programming/Tree/ElementController.h"
 #include "Programming/Tree/RootGroup.h"

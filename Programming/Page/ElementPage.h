@@ -2,7 +2,7 @@
 
 #include "Platform/Timer.h"
 #include "Programming/Page/EvaluationOrder.h"
-#include "Programming/Page/KeysUp.h"
+#include "Programming/Page/LeftOver.h"
 #include "Programming/Tree/ElementCollection.h"
 #include "Programming/Wiring/ConnectionController.h"
 

@@ -17,12 +17,3 @@ using OtherOutput = std::function<std::optional<qint32>(const ActionElement &)>;
 std::optional<qint32> valueWith(const InputConnection &input, const OtherOutput &otherOutput);
 /// The same if all keys that feed it were up. Nothing when none of them is down.
 std::optional<qint32> valueWithKeysUp(const InputConnection &input);
-
-/// How much of what an input carries is left over from devices that are away: by their Toggles and latches.
-enum class LeftOver {
-    None,
-    Part, ///< somebody who is there has a part in it
-    All   ///< nobody is there who has caused it or could end it
-};
-/// `wasOn` tells that the input was ON when the devices went. Else it is an event that has just turned it ON.
-LeftOver leftOver(const InputConnection &input, bool wasOn);
