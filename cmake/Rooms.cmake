@@ -13,7 +13,7 @@ target_compile_options(options INTERFACE -Wall -Wextra -Wshadow -Wnon-virtual-dt
                        @${PROJECT_BINARY_DIR}/strictness
                        -fPIC -fno-semantic-interposition $<$<CONFIG:Release>:-O2>)
 target_link_options(options INTERFACE -Wl,-Bsymbolic-functions)
-target_compile_definitions(options INTERFACE QT_NO_KEYWORDS $<$<CONFIG:Release>:CHECK_TEXTS>)
+target_compile_definitions(options INTERFACE QT_NO_KEYWORDS)
 if(GANTRIX_SANITIZE)
     target_compile_options(options INTERFACE -fsanitize=${GANTRIX_SANITIZE} -fno-omit-frame-pointer
                            -fno-sanitize-recover=all)

@@ -1,12 +1,10 @@
 #include "Basics/Localizers.h"
 #include "Basics/Texts/ElementTexts.h"
 #include "Basics/Texts/HelpTexts.h"
-#include "Basics/Texts/OtherTexts.h"
 #include "Basics/Texts/PaletteTexts.h"
 #include "Basics/Texts/StringTexts.h"
 #include "Basics/Texts/ToolTipTexts.h"
 #include "Basics/Texts/ToolbarTexts.h"
-#include "Basics/Texts/WindowTexts.h"
 #include "Support/ForeignWords.h"
 
 #include <gtest/gtest.h>
@@ -51,8 +49,7 @@ TEST(Localizers, tellAMissingTextFromANumberPastTheEnd)
 
 TEST(Localizers, noTextIsShownWithANameOfTheOtherSystem)
 {
-    std::vector<std::string_view> all(std::begin(otherTexts), std::end(otherTexts));
-    all.insert(all.end(), std::begin(windowTexts), std::end(windowTexts));
+    std::vector<std::string_view> all;
     for (const auto table : std::initializer_list<std::span<const NumberedText>>{
              elementTexts, paletteTexts, stringTexts, toolTipTexts, toolbarTexts})
         for (const NumberedText &row : table)
