@@ -58,11 +58,8 @@ public:
     /// Once a window got it. The next press of that key may be the user's.
     virtual void forgetPress(quint16 linuxCode, quint32 time) = 0;
 
-    /// Whether Caps Lock is on, from any thread and without asking anybody. Nothing for the moment after that
-    /// key in which the desktop has yet to tell.
-    virtual std::optional<bool> capsLock() const = 0;
-    /// That key of a keyboard that we read: the desktop may read it later than we do.
-    virtual void userMovedCapsLock(bool isDown) = 0;
+    /// As the desktop last told, which is a moment after the key. From any thread.
+    virtual bool isCapsLockOn() const = 0;
 
     /// Nothing where the desktop doesn't tell.
     virtual std::optional<QPointF> pointerPosition() = 0;

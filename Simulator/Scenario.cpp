@@ -512,7 +512,7 @@ void Scenario::chooseLayout(const Words &words)
 
 void Scenario::setCapsLock(const Words &words)
 {
-    machine_.desktop().isCapsLockOn = isFirstOf(words[0], "on", "off");
+    machine_.desktop().capsLock = isFirstOf(words[0], "on", "off");
 }
 
 void Scenario::setMonitors(const Words &words)

@@ -8,7 +8,6 @@ struct CorvaneTask::Content : QSharedData {
     QByteArray records; ///< of the tasks, made while the list is built so that sending it needs no memory
     QByteArray originalData;
     QByteArray originalDataWithCapsLock;
-    bool dependsOnCapsLock = false;
     std::optional<TypedText> text;
     quint64 holder = 0;
 };
@@ -54,7 +53,6 @@ void CorvaneTask::addKeyboardData(QByteArrayView records, QByteArrayView records
 {
     content_->originalData.append(records);
     content_->originalDataWithCapsLock.append(recordsWithCapsLock);
-    content_->dependsOnCapsLock |= records != recordsWithCapsLock;
     updateCurrentDestination(Keyboard);
 }
 
@@ -81,8 +79,6 @@ const QByteArray &CorvaneTask::taskData(bool isCapsLockOn) const
     const QByteArray &typed = isCapsLockOn ? content_->originalDataWithCapsLock : content_->originalData;
     return typed.isEmpty() ? content_->records : typed;
 }
-
-bool CorvaneTask::dependsOnCapsLock() const { return content_->dependsOnCapsLock; }
 
 const TypedText *CorvaneTask::text() const { return content_->text ? &*content_->text : nullptr; }
 

@@ -56,7 +56,6 @@ public:
     const std::vector<VirtualDesktopTask> &taskArray() const;
     /// The list as records.
     const QByteArray &taskData(bool isCapsLockOn = false) const;
-    bool dependsOnCapsLock() const;
     /// Null when there is none.
     const TypedText *text() const;
 

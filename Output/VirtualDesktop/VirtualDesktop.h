@@ -58,7 +58,6 @@ private:
         Queue() { lists_.reserve(usualCount * usualCount); }
         void append(std::span<const CorvaneTask> lists);
         bool isEmpty() const { return first_ == lists_.size(); }
-        bool startsWithText() const { return !isEmpty() && lists_[first_].text(); }
         /// The first list, or the next character of a text that is the first.
         std::optional<CorvaneTask> takeFirst();
         void clear();

@@ -100,9 +100,6 @@ HIDReportDevice::HIDReportDevice(std::span<const quint8> descriptor, QVariantMap
 {
     properties_.insert("ReportDescriptor", QByteArray(reinterpret_cast<const char *>(descriptor.data()),
                                                       qsizetype(descriptor.size())));
-    for (const HIDElementInfo &element : elements())
-        if (element.usagePage == 0x07 && element.usage == 0x39)
-            capsLock_ = element.cookie;
     QVariantList pairs;
     for (const HIDUsage &collection : states_.descriptor().topLevelCollections)
         pairs.append(QVariantMap{{"DeviceUsagePage", collection.page}, {"DeviceUsage", collection.usage}});
@@ -175,10 +172,6 @@ void HIDReportDevice::receive(std::span<const quint8> report)
 
 void HIDReportDevice::put(std::span<const HIDValue> changes, bool areInitial)
 {
-    if (capsLock_ && !areInitial)
-        for (const HIDValue &change : changes)
-            if (change.cookie == capsLock_)
-                Machine::current().desktop().userMovedCapsLock(change.integer);
     for (HIDValueQueue *queue : queues_)
         if (queue)
             queue->put(changes, areInitial);

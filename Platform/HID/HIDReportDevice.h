@@ -61,7 +61,6 @@ private:
     const PadInterface padInterface_;
     PadReports padReports_;
     Signal padHasAnswered_;
-    quint32 capsLock_ = 0; ///< the cookie of a keyboard's key
     HIDTasks tasks_;
     std::function<void(ResultCode)> opened_;
     std::bitset<256> isAsked_; ///< by the ID of an input report

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Platform/Desktop.h"
-#include "Platform/Linux/CapsLock.h"
 #include "Platform/Linux/SentPresses.h"
 #include "Platform/Linux/UinputDevice.h"
 #include "Platform/Linux/X11Display.h"
@@ -37,8 +36,7 @@ public:
         return sentPresses_.contains(linuxCode, time);
     }
     void forgetPress(quint16 linuxCode, quint32 time) override { sentPresses_.remove(linuxCode, time); }
-    std::optional<bool> capsLock() const override { return capsLock_.state(); }
-    void userMovedCapsLock(bool isDown) override { capsLock_.userMovedKey(isDown); }
+    bool isCapsLockOn() const override { return capsLock_; }
 
     std::optional<QPointF> pointerPosition() override;
     quint32 pressedButtons() override;
@@ -67,7 +65,7 @@ private:
     QSet<QString> unknown_;                 ///< that the log has told of
     std::atomic<qint64> lastKeyIsRead_ = 0; ///< by a slow reader, in nanoseconds of the steady clock
     SentPresses sentPresses_;
-    CapsLock capsLock_;
+    std::atomic<bool> capsLock_ = false;
     quint32 buttons_ = 0;                      ///< that we hold
     std::unique_ptr<X11Keyboard> x11Keyboard_; ///< where the X server has the screen
     std::unique_ptr<QSocketNotifier> light_;   ///< of our keyboard, which tells of Caps Lock elsewhere

@@ -4,8 +4,6 @@
 #include <sys/eventfd.h>
 #include <unistd.h>
 
-#include "Platform/Linux/CapsLock.h"
-#include "Platform/Linux/LinuxKeyCodes.h"
 #include "Platform/Linux/X11Connection.h"
 
 #include <X11/XKBlib.h>
@@ -19,8 +17,8 @@ namespace
 constexpr auto layoutProperty = "_XKB_RULES_NAMES";
 }
 
-X11Keyboard::X11Keyboard(CapsLock &capsLock)
-    : connection_(X11Connection::open()), endSignal_(::eventfd(0, EFD_CLOEXEC)), capsLock_(capsLock)
+X11Keyboard::X11Keyboard(std::atomic<bool> &isCapsLockOn)
+    : connection_(X11Connection::open()), endSignal_(::eventfd(0, EFD_CLOEXEC)), isCapsLockOn_(isCapsLockOn)
 {
     if (!connection_)
         return;
@@ -34,8 +32,7 @@ X11Keyboard::X11Keyboard(CapsLock &capsLock)
 
     XkbStateRec state{};
     ::XkbGetState(display, XkbUseCoreKbd, &state);
-    capsLock_.set(state.locked_mods & LockMask);
-    findCapsLock();
+    isCapsLockOn_ = state.locked_mods & LockMask;
     layout_ = connection_->property<char>(connection_->root, layoutProperty, XA_STRING);
 }
 
@@ -73,7 +70,7 @@ void X11Keyboard::readEvent()
     if (event.type == GenericEvent)
         findDevice();
     else if (event.type >= LASTEvent && change.any.xkb_type == XkbStateNotify)
-        capsLock_.set(change.state.locked_mods & LockMask);
+        isCapsLockOn_ = change.state.locked_mods & LockMask;
     else if (event.type >= LASTEvent)
         followLayout(change.new_kbd.req_minor == X_kbGetKbdByName);
 }
@@ -121,22 +118,10 @@ QByteArray X11Keyboard::nodeOf(int device) const
 /// The server tells of a new layout, and whenever another keyboard is used, which may have another one.
 void X11Keyboard::followLayout(bool wasAskedFor)
 {
-    if (wasAskedFor) {
+    if (wasAskedFor)
         layout_.clear(); // whoever asked says so in the property too
-        findCapsLock();
-    }
     if (device_ && symbolsOf(XkbUseCoreKbd) != symbolsOf(quint32(device_)))
         copyMap();
-}
-
-/// The user's layout may have it on another key, or on none.
-void X11Keyboard::findCapsLock()
-{
-    XModifierKeymap *modifiers = ::XGetModifierMapping(connection_->display);
-    if (!modifiers)
-        return;
-    capsLock_.setKey(modifiers->modifiermap[LockMapIndex * modifiers->max_keypermod] - int(scanCodeOffset));
-    ::XFreeModifiermap(modifiers);
 }
 
 quint64 X11Keyboard::symbolsOf(quint32 device) const

@@ -2,6 +2,7 @@
 
 #include <QByteArray>
 
+#include <atomic>
 #include <chrono>
 #include <future>
 #include <memory>
@@ -11,7 +12,6 @@
 namespace Platform
 {
 
-class CapsLock;
 struct X11Connection;
 
 /// The keyboard that types for us, as the X server has it. The server gives a new one the layout of the
@@ -20,7 +20,7 @@ class X11Keyboard
 {
 public:
     /// To be made before our keyboard: when that comes, the server forgets which layout the user asked for.
-    explicit X11Keyboard(CapsLock &capsLock);
+    explicit X11Keyboard(std::atomic<bool> &isCapsLockOn);
     ~X11Keyboard();
 
     /// Without a node it is the keyboard of the server's test extension.
@@ -34,13 +34,12 @@ private:
     void findDevice();
     QByteArray nodeOf(int device) const;
     void followLayout(bool wasAskedFor);
-    void findCapsLock();
     quint64 symbolsOf(quint32 device) const;
     void copyMap();
 
     std::unique_ptr<X11Connection> connection_; ///< the thread's, once that has started
     const int endSignal_;
-    CapsLock &capsLock_;
+    std::atomic<bool> &isCapsLockOn_;
     std::vector<char> layout_; ///< that the user asked for, until our keyboard has come
     QByteArray node_;
     int device_ = 0; ///< as the server counts them; 0 until it has come

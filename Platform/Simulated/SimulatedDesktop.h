@@ -29,7 +29,7 @@ public:
     QMap<QString, QRectF> windows; ///< of the program in front, by title
     QString focusedTitle;
     double secondsPerKey = 0; ///< that its readers need
-    std::atomic<bool> isCapsLockOn = false;
+    std::atomic<bool> capsLock = false;
 
     QList<quint16> keysInWindows; ///< that count as posted when a window gets them
 
@@ -42,8 +42,7 @@ public:
     void postPointerDistance(QPointF distance) override;
     bool hasPressed(quint16 linuxCode, quint32) const override { return keysInWindows.contains(linuxCode); }
     void forgetPress(quint16 linuxCode, quint32) override { keysInWindows.removeOne(linuxCode); }
-    std::optional<bool> capsLock() const override { return isCapsLockOn; }
-    void userMovedCapsLock(bool) override {}
+    bool isCapsLockOn() const override { return capsLock; }
 
     std::optional<QPointF> pointerPosition() override { return position; }
     quint32 pressedButtons() override { return buttons; }

@@ -5,7 +5,6 @@
 #include "Support/XServer.h"
 
 #include <QDeadlineTimer>
-#include <QProcess>
 
 #include <gmock/gmock.h>
 
@@ -128,26 +127,23 @@ TEST_F(LinuxDesktopTest, TellsOnceOfWhatItCannotSend)
                            "a third wheel"}));
 }
 
-TEST_F(LinuxDesktopTest, KnowsHowCapsLockStandsRightAfterThatKey)
+TEST_F(LinuxDesktopTest, KnowsHowCapsLockStands)
 {
-    const auto stateAfterKey = [](LinuxDesktop &desktop) {
+    const auto press = [](LinuxDesktop &desktop) {
+        const bool wasOn = desktop.isCapsLockOn();
         for (const bool isDown : {true, false})
             desktop.postKey({.keyCode = 0x39, .isDown = isDown});
-        while (!desktop.capsLock())
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        return desktop.capsLock();
+        const QDeadlineTimer end(10000);
+        while (desktop.isCapsLockOn() == wasOn && !end.hasExpired())
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        return desktop.isCapsLockOn();
     };
     LinuxDesktop desktop;
-    EXPECT_EQ(desktop.capsLock(), false);
-    EXPECT_EQ(stateAfterKey(desktop), true);
+    EXPECT_FALSE(desktop.isCapsLockOn());
+    EXPECT_TRUE(press(desktop));
     LinuxDesktop other;
-    EXPECT_EQ(other.capsLock(), true);
-    EXPECT_EQ(stateAfterKey(other), false);
-
-    ASSERT_EQ(QProcess::execute("setxkbmap", {"-option", "caps:escape"}), 0);
-    LinuxDesktop withoutThatKey;
-    withoutThatKey.postKey({.keyCode = 0x39, .isDown = true});
-    EXPECT_EQ(withoutThatKey.capsLock(), false);
+    EXPECT_TRUE(other.isCapsLockOn());
+    EXPECT_FALSE(press(other));
 }
 
 TEST(UinputDevice, TellsAMissingNodeFromMissingRights)
