@@ -1,4 +1,3 @@
-#include "Basics/CorvaneUndoManager.h"
 #include "Devices/Types/DeviceType.h"
 #include "Devices/UsedDevices.h"
 #include "Editor/Application/EditorController.h"
@@ -131,16 +130,6 @@ protected:
         for (const auto &[fault, place] : faults_)
             ADD_FAILURE() << qPrintable(place + ": " + fault);
         EXPECT_EQ(strays_.count, 0);
-    }
-
-    static void settle()
-    {
-        for (int turn = 0; turn < 2; ++turn) {
-            testMachine().settle();
-            CorvaneUndoManager::currentUndoManager()->endTurn();
-            QApplication::processEvents();
-            QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        }
     }
 
     static QWidgetList shownWindows()

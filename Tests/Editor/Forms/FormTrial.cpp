@@ -2,6 +2,7 @@
 
 #include "Basics/CorvaneUndoManager.h"
 #include "Platform/PropertyLists/Values.h"
+#include "Support/Windows.h"
 
 #include <QColorDialog>
 #include <QPlainTextEdit>
@@ -108,7 +109,7 @@ qsizetype shownChoice(const ControlView &view)
 
 } // namespace
 
-void FormTrial::type(QWidget &field, const QString &text, const std::function<void()> &settle)
+void FormTrial::type(QWidget &field, const QString &text)
 {
     field.setFocus();
     QTest::keySequence(&field, QKeySequence::SelectAll);
@@ -153,11 +154,11 @@ void FormTrial::operate(const ControlView &view) const
     if (auto *line = view.findChild<QLineEdit *>()) {
         const int shown = line->text().toInt();
         const QString text = QString::number(shown > 17 ? shown - 1 : shown == 17 ? 18 : 17);
-        type(*line, text, settle);
+        type(*line, text);
         QTest::keyClick(line, Qt::Key_Return);
         EXPECT_EQ(line->text(), text);
     } else if (auto *lines = view.findChild<QPlainTextEdit *>()) {
-        type(*lines, "17", settle);
+        type(*lines, "17");
     } else if (auto *box = view.findChild<QCheckBox *>()) {
         box->click();
     } else if (auto *popUp = view.findChild<QComboBox *>()) {

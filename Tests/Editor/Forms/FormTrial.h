@@ -10,8 +10,6 @@ class QComboBox;
 /// tests of their own.
 struct FormTrial {
     PropertiesController &form;
-    /// Ends the turn, and lets all follow.
-    std::function<void()> settle;
     /// Properties that are worked out from others, and so may change with them.
     QStringList derived = {};
 
@@ -21,7 +19,7 @@ struct FormTrial {
     void everyChoiceIsStoredAndShown() const;
 
     /// Over what the field holds. Each key is a turn of its own.
-    static void type(QWidget &field, const QString &text, const std::function<void()> &settle);
+    static void type(QWidget &field, const QString &text);
     static void choose(QComboBox &popUp, int index);
 
 private:

@@ -437,8 +437,7 @@ TEST_F(DesktopPanels, TheStatusTellsOfScriptsThatCannotRun)
 TEST_F(DesktopPanels, ScriptsWithAnOnOffOutputHavePopUpsForItsValues)
 {
     select({make("BooleanAppleScriptElement"), make("BooleanAppleScriptElement")});
-    FormTrial{*window.propertiesController(), [this] { settle(); }, {"ResultPendingValue"}}
-        .everyControlChangesItsSetting();
+    FormTrial{*window.propertiesController(), {"ResultPendingValue"}}.everyControlChangesItsSetting();
     control<QTabBar>("Tabs").setCurrentIndex(1);
     EXPECT_TRUE(control<QComboBox>("Initial Value").isVisible());
     EXPECT_FALSE(control<QLineEdit>("Initial Value").isVisible());

@@ -54,8 +54,7 @@ TEST_F(InspectorWindow, EveryControlOfEveryPanelChangesItsSettingInAllObjectsAsO
             continue;
         SCOPED_TRACE(panel.name);
         select({sampleOf(panel), sampleOf(panel)});
-        FormTrial{*window.propertiesController(), [this] { settle(); }, derived}
-            .everyControlChangesItsSetting();
+        FormTrial{*window.propertiesController(), derived}.everyControlChangesItsSetting();
     }
 }
 
@@ -68,7 +67,7 @@ TEST_F(InspectorWindow, EveryChoiceIsStoredAndShownAndDifferingOnesShowAsSuch)
             continue;
         SCOPED_TRACE(panel.name);
         select({sampleOf(panel), sampleOf(panel)});
-        FormTrial{*window.propertiesController(), [this] { settle(); }}.everyChoiceIsStoredAndShown();
+        FormTrial{*window.propertiesController()}.everyChoiceIsStoredAndShown();
     }
 }
 

@@ -94,12 +94,6 @@ protected:
         return sample;
     }
 
-    void settle() const
-    {
-        undoManager->endTurn();
-        testMachine().settle();
-        QApplication::processEvents();
-    }
     void select(const Items &selection) const
     {
         Selection::announce(selection);
@@ -123,10 +117,7 @@ protected:
         });
     }
 
-    void type(QWidget &field, const QString &text) const
-    {
-        FormTrial::type(field, text, [this] { settle(); });
-    }
+    static void type(QWidget &field, const QString &text) { FormTrial::type(field, text); }
     static void choose(QComboBox &popUp, int index) { FormTrial::choose(popUp, index); }
 
     /// Answers whether the widget took it.

@@ -62,13 +62,6 @@ protected:
         return ::named<Widget>(*form_, name);
     }
 
-    void settle(double seconds = 0.01) const
-    {
-        testMachine().advance(seconds);
-        QApplication::processEvents();
-        undoManager_->endTurn();
-    }
-
     void click(const QString &name) const
     {
         named<QAbstractButton>(name).click();

@@ -42,14 +42,9 @@ protected:
         UserDefaults::start("editor", {"-UpdateFeedURL", "https://localhost/feed"});
         prefs.readFromDisk();
     }
-    static void settle()
-    {
-        testMachine().settle();
-        QApplication::processEvents();
-    }
     void click(const QString &name) { named<QAbstractButton>(*window, name).click(); }
     QLineEdit &field(const QString &name) { return named<QLineEdit>(*window, name); }
-    void type(const QString &name, const QString &text) { FormTrial::type(field(name), text, settle); }
+    void type(const QString &name, const QString &text) { FormTrial::type(field(name), text); }
     void turnTo(int page) { window->form().tabs()->setCurrentIndex(page); }
 
     /// Answers what the window then holds.
@@ -58,7 +53,7 @@ protected:
         PropertiesController &form = window->form();
         QPushButton &ok = named<QPushButton>(*window, "OK");
         ok.setEnabled(false); // the trial ends each field with Return
-        FormTrial{form, settle}.everyControlChangesItsSetting();
+        FormTrial{form}.everyControlChangesItsSetting();
         ok.setEnabled(true);
         // The trial has turned some boxes on again, to reach the controls below them.
         for (QCheckBox *box : form.findChildren<QCheckBox *>())

@@ -54,13 +54,6 @@ protected:
         EXPECT_TRUE(QTest::qWaitForWindowActive(&view));
     }
 
-    void settle() const
-    {
-        undoManager->endTurn();
-        QApplication::processEvents();
-        QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    }
-
     QPoint row(const QString &title, OutlineModel::Column column = OutlineModel::Hierarchy) const
     {
         return outline.viewport()->mapTo(&view, outline.rectOf(*item(title), column).center());

@@ -147,7 +147,7 @@ TEST_F(ItemPanes, EveryRowDoesWhatItSays)
             if (!form().tabs() || form().tabs()->isTabVisible(tab))
                 addPictures(pictures);
         }
-        const FormTrial trial{form(), [this] { settle(); }};
+        const FormTrial trial{form()};
         trial.everyControlChangesItsSetting();
         trial.everyChoiceIsStoredAndShown();
     };

@@ -43,15 +43,6 @@ protected:
         undoManager->removeAllActions();
     }
 
-    void settle() const
-    {
-        for (int turn = 0; turn < 2; ++turn) {
-            testMachine().settle();
-            undoManager->endTurn();
-            QApplication::processEvents();
-            QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        }
-    }
     void undo() const
     {
         undoManager->undo();
@@ -85,7 +76,7 @@ protected:
     }
     void type(const QString &field, const QString &text) const
     {
-        FormTrial::type(named<QLineEdit>(pane(), field), text, [this] { settle(); });
+        FormTrial::type(named<QLineEdit>(pane(), field), text);
     }
     void choose(const QString &popUp, const QString &title) const
     {
