@@ -101,7 +101,7 @@ void BooleanGroupElement::otherMemberTurnedOn()
     if (isEnabled())
         requestPageUpdates();
     else
-        requestSettling(Cause::Control);
+        requestSettling();
 }
 
 // Its groups

@@ -23,7 +23,6 @@ public:
     void doRemoveIdentifiers(const Identifiers &identifiers);
 
     bool updateOutputValue(bool actionsEnabled) override;
-    HeldBy heldBy() const override { return HeldBy::Nothing; }
     bool commonPropertiesWithDictionary(QVariantMap &properties) const override;
     QStringList settingsLines() const override;
     void addExportDependencies(ExportDependencies &dependencies) const override;

@@ -69,8 +69,6 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    bool needsAllInputs() const override { return true; }
-
 protected:
     bool result(int zeros, int) const override { return zeros == 0; }
 };

@@ -16,7 +16,6 @@ public:
     const ElementClass &classOf() const override { return classObject; }
 
     void determineInitialValue() override;
-    HeldBy heldBy() const override { return HeldBy::Nothing; }
 
 protected:
     /// Gives the output the value, or the initial one while "RESET" is ON. Answers whether it had another.

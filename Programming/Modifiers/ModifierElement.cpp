@@ -89,12 +89,12 @@ bool ModifierElement::updateOutputValue(bool)
     if (!input || !input->isFresh())
         return false;
     const auto *itsPage = static_cast<ElementPage *>(container());
-    isShown_ = !isEnabled() && (isShown_ || (itsPage && itsPage->isShowingPress()));
+    const bool isOnlyShown = itsPage && itsPage->showsKeys();
     // The press that switches its page off still counts.
     if (restedIn_ != PageController::updateGeneration() && isMode())
         return false;
     const qint32 value = input->value();
-    const bool isOther = !isShown_ && tell(elsewhere_, value);
+    const bool isOther = !isOnlyShown && tell(elsewhere_, value);
     return tell(here_, value) || isOther;
 }
 
@@ -131,18 +131,7 @@ bool ModifierElement::tell(View &view, qint32 value)
 /// is back.
 bool ModifierElement::isMode() const
 {
-    return restedIn_ &&
-           (restedIn_ == elsewhere_.lastHeard[0] || restedIn_ == elsewhere_.lastHeard[1] || hasLockedItself_);
-}
-
-/// Whether a key that is down has both turned the modifier ON and, perhaps after a while, the other block.
-bool ModifierElement::sharesHeldKeyWith(const ActionElement &other) const
-{
-    const auto blocks = page()->elements();
-    return std::ranges::any_of(blocks, [&](const auto &each) {
-        return each->connections().inputs().empty() && each->heldBy() == HeldBy::Control &&
-               hasCondition(each.get(), true) && other.hasCondition(each.get(), true);
-    });
+    return restedIn_ && (restedIn_ == elsewhere_.lastHeard[0] || restedIn_ == elsewhere_.lastHeard[1]);
 }
 
 std::vector<ActionElement *> ModifierElement::clientElementsOnPage() const
@@ -353,15 +342,13 @@ void ModifierElement::containerWasEnabled()
     restedIn_ = 0;
     if (const InputConnection *input = connections().inputAtIndex(0);
         input && (input->value() != here_.value || input->value() != elsewhere_.value))
-        settleAnew(Cause::Control); // a mode has ended, or what was only shown counts now
+        settleAnew(); // a mode has ended, or what was only shown counts now
 }
 
 void ModifierElement::containerWasDisabled()
 {
-    if (const PageController *controller = currentPageController(); isEnabled() && controller) {
-        restedIn_ = controller->updatingPages() ? PageController::updateGeneration() : 0;
-        hasLockedItself_ = Pass::current.switching && sharesHeldKeyWith(*Pass::current.switching);
-    }
+    if (isEnabled())
+        restedIn_ = Pass::current.switchingPress;
     ActionElement::containerWasDisabled();
 }
 

@@ -91,7 +91,6 @@ private:
     bool tell(View &view, qint32 value);
     void askAgainWhoFeedsIt();
     bool isMode() const;
-    bool sharesHeldKeyWith(const ActionElement &other) const;
     QVariant scopeProperty() const { return scope_; }
     bool changeScopeTo(const QVariant &value);
     std::shared_ptr<ModifiedActionElement> modifiedElement(quint64 identifier) const;
@@ -99,10 +98,8 @@ private:
     QString name_;
     qint32 scope_ = Global;
     Gate gates_[2];
-    View here_;                    ///< on its page
-    View elsewhere_;               ///< on all others
-    quint64 wiring_ = 0;           ///< when the blocks on its page were last asked whether they feed it
-    quint64 restedIn_ = 0;         ///< the pass that switched its page off
-    bool hasLockedItself_ = false; ///< with the key that holds it
-    bool isShown_ = false;         ///< a press was only shown on its page, which rests
+    View here_;            ///< on its page
+    View elsewhere_;       ///< on all others
+    quint64 wiring_ = 0;   ///< when the blocks on its page were last asked whether they feed it
+    quint64 restedIn_ = 0; ///< the press that switched its page off
 };

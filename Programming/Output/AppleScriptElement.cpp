@@ -1,16 +1,9 @@
 #include "Programming/Output/AppleScriptElement.h"
 
-#include "Devices/Controls/HIDAdditions.h"
-#include "Devices/DeviceCoordinator.h"
-#include "Devices/DeviceProgramming.h"
 #include "Platform/Launcher.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
-#include "Programming/Page/ElementPage.h"
 #include "Programming/Page/PageController.h"
-#include "Programming/Tree/RootGroup.h"
-#include "Programming/VirtualDevices/VirtualDeviceController.h"
-#include "Programming/VirtualDevices/VirtualSourceElement.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -179,11 +172,8 @@ bool AppleScriptElement::updateOutputValue(bool actionsEnabled)
         setOutput(*std::exchange(result_, std::nullopt), actionsEnabled);
     if (input().isFresh()) {
         const qint32 before = std::exchange(lastInput_, input().value());
-        if (actionsEnabled && lastInput_ == 1 && before != 1) {
-            Passed passed;
-            startedBy_ = keysThatLeadTo(*this, passed);
+        if (actionsEnabled && lastInput_ == 1 && before != 1)
             run();
-        }
     }
     if (!hasResult && !keepsResult() && !run_ && input().value() == 0 && output().value() != 0)
         return setOutput(0, actionsEnabled);
@@ -253,58 +243,8 @@ void AppleScriptElement::putOutResult(quint64 sweeps)
     // The page was deleted. When undo brings it back, the next press must not find this.
     if (!currentPageController())
         result_ = std::nullopt;
-    std::optional<Pass::Settling> settling;
-    if (hasLostItsKey())
-        settling.emplace(true);
     if (result_ && requestPageUpdates(sweeps))
         currentPageController()->updatePages();
-}
-
-/// The block that has set the control of a virtual device; null for any other.
-static std::shared_ptr<ActionElement> setterOf(const SourceElement &control)
-{
-    const HIDDevice &itsDevice = *control.deviceCoordinator()->device();
-    if (!isCorvaneVirtualDevice(itsDevice) || !control.identity())
-        return nullptr;
-    if (const auto device = VirtualDeviceController::sharedController().virtualDeviceWithSerialNumber(
-            itsDevice.serialNumber()))
-        for (const auto &each : RootGroup::defaultRootGroup()->allDescendantsOfKind<VirtualSourceElement>())
-            if (device->wasSetBy(each->identifier(), *control.identity()->elementAttributes()))
-                return each;
-    return nullptr;
-}
-
-/// The keys that lead to the block, of the pad that was pressed. Where a timer or an application starts the
-/// script, any. Behind a virtual button they are those that lead to that.
-std::vector<AppleScriptElement::Key> AppleScriptElement::keysThatLeadTo(const ActionElement &block,
-                                                                        Passed &passed)
-{
-    std::vector<Key> all, pressed;
-    for (const auto &each : block.page()->elements()) {
-        const auto control = as<SourceElement>(each);
-        if (!control || !control->deviceCoordinator() || !block.hasCondition(control.get(), true))
-            continue;
-        const auto setter = setterOf(*control);
-        if (setter && !passed.insert(setter.get()).second)
-            continue;
-        std::vector<Key> keys = setter ? keysThatLeadTo(*setter, passed) : std::vector<Key>();
-        if (keys.empty())
-            keys.push_back({control, shared(&block)});
-        all.insert(all.end(), keys.begin(), keys.end());
-        if (control->deviceCoordinator()->device().get() == DeviceProgramming::currentEvent.device)
-            pressed.insert(pressed.end(), keys.begin(), keys.end());
-    }
-    return pressed.empty() ? all : pressed;
-}
-
-/// The pad has gone whose key started the script. Nobody could let go of what the result would press.
-bool AppleScriptElement::hasLostItsKey() const
-{
-    return !startedBy_.empty() && std::ranges::none_of(startedBy_, [](const Key &each) {
-        const auto control = each.control.lock();
-        const auto block = each.block.lock();
-        return control && block && control->deviceCoordinator() && block->hasCondition(control.get(), true);
-    });
 }
 
 void AppleScriptElement::forgetRun()

@@ -3,10 +3,6 @@
 #include "Platform/ScriptComponent.h"
 #include "Programming/Output/LaunchServiceElement.h"
 
-#include <set>
-
-class SourceElement;
-
 /// Posted when a block has prepared its script, and when the result of a run was applied.
 extern const Platform::NotificationName AppleScriptElementCompiled;
 extern const Platform::NotificationName AppleScriptElementExecuted;
@@ -28,8 +24,13 @@ public:
     void initAppleScript();
 
     bool updateOutputValue(bool actionsEnabled) override;
-    HeldBy heldBy() const override { return keepsResult() ? HeldBy::Nothing : FinderElement::heldBy(); }
     void determineInitialValue() override;
+    /// A pad has gone that feeds it. Nobody might let go of what the answer would press.
+    void letGo() override
+    {
+        if (isEnabled())
+            forgetRun();
+    }
     void willBeAddedToParent(ElementCollection *newParent) override;
     void wasAddedToParent() override;
     bool commonPropertiesWithDictionary(QVariantMap &properties) const override;
@@ -63,13 +64,6 @@ private:
     void runFinished(const Platform::ScriptComponent::Outcome &outcome);
     void putOutResult(quint64 sweeps);
     void forgetRun();
-    struct Key {
-        std::weak_ptr<SourceElement> control;
-        std::weak_ptr<const ActionElement> block; ///< that it leads to
-    };
-    using Passed = std::set<const ActionElement *>;
-    static std::vector<Key> keysThatLeadTo(const ActionElement &block, Passed &passed);
-    bool hasLostItsKey() const;
     /// The value as the output can carry it.
     qint32 fitted(qint32 value) const;
 
@@ -89,7 +83,6 @@ private:
     std::shared_ptr<AppleScriptElement *> run_; ///< the run that is waited for knows the block through this
     std::shared_ptr<AppleScriptElement *> nextRun_; ///< takes its place once the files have answered
     std::optional<qint32> result_;                  ///< for the next sweep
-    std::vector<Key> startedBy_;                    ///< none when no key was there that could
 };
 
 /// Its output tells whether the script's last line was a number other than 0.

@@ -68,7 +68,7 @@ void ApplicationElement::followCondition()
     if (!parent() || isResetting_ || !newValue())
         return;
     if (Machine::current().applications().isCatchingUp())
-        requestSettling(Cause::Control);
+        requestSettling();
     else if (requestPageUpdates())
         currentPageController()->updatePages();
 }
@@ -94,7 +94,7 @@ void ApplicationElement::hierarchyDidChange()
     ModifiedActionElement::hierarchyDidChange();
     isBuilt_ = true;
     if (rootGroup() && newValue())
-        requestSettling(Cause::Control);
+        requestSettling();
 }
 
 bool ApplicationElement::modifierChanged(ModifierElement &modifier)

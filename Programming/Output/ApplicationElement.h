@@ -23,7 +23,6 @@ public:
 
     bool updateOutputValue(bool actionsEnabled) override;
     void determineInitialValue() override;
-    HeldBy heldBy() const override { return output().value() ? HeldBy::Nothing : HeldBy::Absence; }
     bool modifierChanged(ModifierElement &modifier) override;
     void hierarchyDidChange() override;
     QSizeF backgroundImageSize() const override { return {180, 28}; }

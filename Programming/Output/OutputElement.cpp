@@ -118,7 +118,6 @@ void OutputElement::settingChanged(const Setting &setting)
     ActionElement::settingChanged(setting);
     if (!(setting.touches & Effect))
         return;
-    beginPairAnew();
     rebuildTaskLists();
 }
 

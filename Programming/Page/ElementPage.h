@@ -2,7 +2,6 @@
 
 #include "Platform/Timer.h"
 #include "Programming/Page/EvaluationOrder.h"
-#include "Programming/Page/LeftOver.h"
 #include "Programming/Tree/ElementCollection.h"
 #include "Programming/Wiring/ConnectionController.h"
 
@@ -39,7 +38,6 @@ public:
     void sweep(bool actionsEnabled);
     /// The front page hears presses also while it rests. They are only shown, even if they then wake it.
     void showPress();
-    bool isShowingPress() const { return isShowingPress_; }
     /// Whether the page rests, and its wires carry what the keys do so that the editor can show it.
     bool showsKeys() const { return showsKeys_; }
     /// Forgets which blocks were scheduled, and what is still owed.
@@ -49,24 +47,14 @@ public:
     void resetChildValues() override;
 
     /// The same for what is no event: see `PageController`.
-    void requestSettling(ActionElement &trigger, quint64 count, bool silencesTimers);
-    /// The same for what a control has done. While the page only shows that, it counts nowhere else.
-    void settleControl(ActionElement &source);
+    void requestSettling(ActionElement &trigger, quint64 count);
     /// One sweep of that.
     void settle();
     void forgetSettling() { unsettled_ = {}; }
     void settleWhatIsOwed();
-    void actionWasMissed() { hasMissedActions_ = true; }
-    /// After an edit no block makes up an OFF action, not even one that it misses as the edit settles.
-    void forgiveMissedActions();
-    /// Has all blocks behind a control whose device has gone let go, unless other keys hold them. Their
-    /// timers go on silently.
-    void letGoBehind(ActionElement &source, qint32 valueLeft);
-    /// What the controls that are down reach.
-    using Reach = std::vector<std::pair<ActionElement *, EvaluationOrder::Pointer>>;
-    Reach reachOfHeldControls() const;
-    /// The same for blocks that such a control no longer reaches. Nobody else may be able to turn them OFF.
-    void letGoOfWhatIsCutOff(const Reach &reachBefore);
+    /// Has all blocks behind one let go, unless other keys hold them, since nobody else may be able to turn
+    /// them OFF: the device of its control has gone, or its wire was cut. Their timers go on silently.
+    void letGoBehind(ActionElement &source);
 
     // Timers of blocks, one for each
 
@@ -74,11 +62,8 @@ public:
     using TimerFired = std::optional<Platform::Moment> (*)(ActionElement &element);
     void registerTimingElement(ActionElement &element, Platform::Moment firstFireDate, TimerFired fired);
     void unregisterTimingElement(const ActionElement &element);
-    /// What the timer does counts as an event, though a settling has started it.
-    void endSilenceOf(ActionElement &element) { timers_[&element].isSilent = false; }
-    /// Has the timer of a block that repeats go on without acting if it does so only for a Toggle or latch
-    /// whose device is away. Answers whether that is so.
-    bool silenceIfLeftOn(ActionElement &element);
+    /// Has the timer act though no event has started it.
+    void endSilenceOf(ActionElement &element) { timers_[&element].silentSince.reset(); }
 
     // The page on screen
 
@@ -134,10 +119,7 @@ protected:
 private:
     static const Setting settings[];
     bool acts() const { return isEnabled() && satisfiesTargetAppRequirements(); }
-    template <class IsLost>
-    void letGo(const EvaluationOrder::Pointer &reached, const IsLost &isLost);
     void handleTimer(ActionElement &element);
-    void endSilenceBehind(ActionElement &trigger);
     void determineInitialValues();
     void showKeys();
     void redisplayConnections();
@@ -153,13 +135,8 @@ private:
     struct Unsettled {
         std::vector<std::weak_ptr<ActionElement>> triggers;
         quint64 count = 0;
-        bool silencesTimers = false;
-        bool forgives = false;
-        bool isForShow = false;
     } unsettled_;
-    bool hasMissedActions_ = false;
     int sweeping_ = 0;
-    bool isShowingPress_ = false;
     bool showsKeys_ = false;
     Elements leaving_; ///< blocks that left during a sweep, which may still come to them
 
@@ -167,15 +144,12 @@ private:
         Platform::Timer timer;
         TimerFired fired = nullptr;
         quint64 registration = 0;
-        bool isSilent = false; ///< it was started by a value that is no event, or its device has gone
-        bool repeats = false;  ///< it has fired, and goes on
-        LeftOver leftOver = LeftOver::None; ///< all of it when a device behind it has gone since it began
-        bool isForShow =
-            false; ///< a press started it that was only shown, so it is silent once the page wakes
+        /// The settling that has started it, or 0 when its device has gone. It acts only for a key that was
+        /// pressed later, while that is held.
+        std::optional<quint64> silentSince;
     };
     std::unordered_map<const ActionElement *, PageTimer> timers_;
     quint64 lastTimerRegistration_ = 0;
-    bool hasSilentTimers_ = false;
 
     Workspace *workspace_ = nullptr;
     QPointF workspaceOrigin_;

@@ -110,7 +110,7 @@ void DeviceElement::followDevice(bool isStart)
     if (!isStart)
         return void(requestPageUpdates());
     hasNews_ = false;
-    requestSettling(Cause::Control);
+    requestSettling();
 }
 
 void DeviceElement::followSession()

@@ -20,8 +20,6 @@ public:
 
     bool updateOutputValue(bool actionsEnabled) override;
     void determineInitialValue() override;
-    HeldBy heldBy() const override { return isAttached_ ? HeldBy::Nothing : HeldBy::Absence; }
-    std::optional<bool> isAway() const override { return !isAttached_; }
     bool modifierChanged(ModifierElement &modifier) override;
     void hierarchyDidChange() override;
     void tearDown() override;

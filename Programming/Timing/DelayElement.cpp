@@ -32,9 +32,6 @@ const ElementClass DelayElement::classObject{"DelayElement",
 
 bool DelayElement::updateOutputValue(bool actionsEnabled)
 {
-    if (standsStill(state_ == State::On || (state_ != State::Idle && cancelAction_ == Cancel),
-                    actionsEnabled))
-        return true;
     switch (state_) {
     case State::Idle:
         if (!isTriggered())

@@ -27,16 +27,6 @@ protected:
         startTimer(period / 2);
         return beginHalf(actionsEnabled);
     }
-    /// The same for one that goes on until it is stopped. What only a Toggle of an absent pad has left ON
-    /// begins with the half that is OFF, and types nothing.
-    bool startRepeating(double period, bool actionsEnabled)
-    {
-        startTimer(period / 2);
-        if (!page()->silenceIfLeftOn(*this))
-            return beginHalf(actionsEnabled);
-        phase_ = Phase::InHalf;
-        return false;
-    }
     /// Begins the next half when one has ended.
     bool goOn(bool actionsEnabled) { return phase_ == Phase::HalfEnded && beginHalf(actionsEnabled); }
     bool stop(bool actionsEnabled)
@@ -53,7 +43,7 @@ protected:
     }
     bool handleTimer() override
     {
-        if (phase_ == Phase::InHalf && !standsStill()) {
+        if (phase_ == Phase::InHalf) {
             phase_ = Phase::HalfEnded;
             requestPageUpdates();
         }
@@ -83,16 +73,14 @@ public:
 
     bool updateOutputValue(bool actionsEnabled) override
     {
-        if (standsStill(phase() != Phase::Idle, actionsEnabled))
-            return true;
         const qint32 value = input().value();
         if (phase() == Phase::Idle) {
             if (!isTriggered() || timerPeriod_ <= 0)
                 return false;
             // An application that it repeats for may run since before the start. In the editor nothing is to
             // type only because that was opened.
-            if (startRepeating(timerPeriod_, actionsEnabled) && !isEvent() && !isEdit() &&
-                programRole() == ProgramRole::Helper && inputsHeldBy() < HeldBy::Unheard)
+            start(timerPeriod_, actionsEnabled);
+            if (!isEvent() && programRole() == ProgramRole::Helper && !feedingPress())
                 page()->endSilenceOf(*this);
             return true;
         }
@@ -220,12 +208,10 @@ public:
 
     bool updateOutputValue(bool actionsEnabled) override
     {
-        if (standsStill(phase() != Phase::Idle, actionsEnabled))
-            return true;
         const qint32 rate = std::min(input().value(), mostPerSecond);
         const bool isOtherRate = rate != std::exchange(previousInput_, rate);
         if (phase() == Phase::Idle)
-            return rate > 0 && input().isFresh() && startRepeating(1.0 / rate, actionsEnabled);
+            return rate > 0 && input().isFresh() && start(1.0 / rate, actionsEnabled);
         if (rate <= 0)
             return stop(actionsEnabled);
         if (isOtherRate)
@@ -266,11 +252,9 @@ public:
             strobeCount_ = 0;
             return phase() != Phase::Idle && stop(actionsEnabled);
         }
-        if (isEnabled() && std::exchange(isOnlyShown_, false))
-            strobeCount_ = 0;
         if (value > 0 && (isOtherValue || reportAll_) && eventBrought(input())) {
             strobeCount_ += quint64(value);
-            isOnlyShown_ = !isEnabled();
+            page()->endSilenceOf(*this);
         }
 
         if (phase() == Phase::InHalf || output().value())
@@ -314,7 +298,6 @@ private:
     bool reportAll_ = false;
     qint32 previousInputValue_ = 0;
     quint64 strobeCount_ = 0;
-    bool isOnlyShown_ = false; ///< it counted while its page rested, and owes nothing when that wakes
 };
 
 const Setting StrobeElement::settings[] = {

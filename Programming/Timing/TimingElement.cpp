@@ -69,23 +69,8 @@ std::optional<Moment> TimingElement::timerFired()
     return {};
 }
 
-bool TimingElement::decideToStandStill(bool lasts, bool actionsEnabled)
-{
-    const bool stoodStill = standsStill_;
-    standsStill_ =
-        lasts && input().value() == 0 &&
-        (isEvent() && isEnabled() ? stoodStill && !input().isFresh() : inputsHeldBy() == HeldBy::Unheard);
-    if (standsStill_ && output().value())
-        setOutput(0, actionsEnabled);
-    if (stoodStill && !standsStill_ &&
-        (isEvent() || (input().value() == 0 && inputsHeldBy() < HeldBy::Control)))
-        abortTimer(); // the key came up unheard, so another press begins anew
-    return standsStill_;
-}
-
 void TimingElement::determineInitialValue()
 {
-    standsStill_ = false;
     abortTimer();
     if (OutputConnection *output = connections().outputAtIndex(0))
         output->changeValueTo(0, false);

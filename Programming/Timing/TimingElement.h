@@ -24,20 +24,10 @@ public:
 
     void determineInitialValue() override;
     /// What a timer holds ON is OFF for others while its page rests.
-    qint32 heardValue() const override { return isOnUnheard() ? 0 : ActionElement::heardValue(); }
-    HeldBy heldBy() const override { return isOnUnheard() ? HeldBy::Unheard : ActionElement::heldBy(); }
+    qint32 heardValue() const override { return running_ && !hearsKeys() ? 0 : ActionElement::heardValue(); }
     void willBeAddedToParent(ElementCollection *newParent) override;
 
 protected:
-    /// To be asked first by a block that is about something which ends when its input turns OFF: then it
-    /// `lasts`. While the key behind it is down and nobody hears that, it stands still, with its output OFF.
-    bool standsStill(bool lasts, bool actionsEnabled)
-    {
-        const bool mayBegin = lasts && input().value() == 0 && !(isEvent() && isEnabled());
-        return (mayBegin || standsStill_) && decideToStandStill(lasts, actionsEnabled);
-    }
-    bool standsStill() const { return standsStill_; }
-
     /// Whether ON has arrived.
     bool isTriggered() const { return input().value() == 1 && input().isFresh(); }
 
@@ -52,12 +42,9 @@ protected:
     virtual bool handleTimer() { return false; }
 
 private:
-    bool isOnUnheard() const { return running_ && output().value() && !hearsKeys(); }
-    bool decideToStandStill(bool lasts, bool actionsEnabled);
     Platform::Moment nextFireDate() const;
 
     double fireInterval_ = 0;
     double nextFiring_ = 0; ///< on the machine's even clock
     bool running_ = false;
-    bool standsStill_ = false;
 };

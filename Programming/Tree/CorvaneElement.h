@@ -112,6 +112,7 @@ public:
     /// For blocks, as the user's own switch but outside of undo. It lasts until the programming is read
     /// again: documents hold what the user chose.
     void switchTo(bool enabled);
+    bool usersChoice() const { return storedEnabled().toBool(); }
 
     std::shared_ptr<ElementCollection> parent() const { return parent_.lock(); }
     /// The same for a short look, without the cost of keeping it alive.

@@ -25,7 +25,6 @@ public:
     bool canSetUpdateOnModifierChange() const override { return type_ == VirtualSource; }
     bool canSetDetachedValue() const override { return type_ == VirtualSource; }
 
-    void connectionsWillChange() override;
     bool updateOutputValue(bool actionsEnabled) override;
     void performAction() override;
     void letGo() override;
@@ -57,10 +56,10 @@ private:
     std::span<const ConnectionRow> rowsFor(Type direction) const;
     std::shared_ptr<VirtualDevice> virtualDevice();
     bool isStick() const;
-    bool followsWithoutEvent() const;
+    bool acts() const;
+    bool followsWire();
     qint32 valueAtStart() const;
     bool hasSetControl();
-    std::optional<qint32> valueLetGo() const;
     void tellLevel();
 
     qint64 type_ = VirtualDestination;
@@ -69,9 +68,6 @@ private:
     qint32 reportedValue_ = 0;
     quint64 deviceStart_ = 0; ///< the start of the device since which that value holds
     bool isToTellLevel_ = false;
-    bool hasLetGo_ = false;             ///< nobody hears its key any more
-    bool hasOnlyShown_ = false;         ///< its value, and told no device
-    std::optional<qint32> valueCutOff_; ///< where the control goes without its wire
     Platform::Observations deviceStarts_;
     std::weak_ptr<VirtualDevice> device_;
     std::shared_ptr<HIDElementAttributes> heldControl_; ///< the one that got the reported value

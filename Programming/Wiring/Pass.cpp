@@ -15,13 +15,17 @@ constinit Pass Pass::current;
 void Pass::settle()
 {
     begin();
-    for (int sweeps = 0; !unsettledPages_.empty(); ++sweeps) {
-        if (sweeps == mostSweeps)
+    for (int sweeps = 0; mustSettle(); ++sweeps) {
+        if (sweeps == mostSweeps) {
             Platform::logLine("a settling was ended: its pages kept asking for sweeps");
+            callsWhenSettled_.clear();
+        }
+        const bool hasSettled = unsettledPages_.empty();
         for (const auto &each : std::exchange(unsettledPages_, {}))
             if (const auto page = each.lock())
                 sweeps < mostSweeps ? page->settle() : page->forgetSettling();
+        if (hasSettled)
+            for (const auto &call : std::exchange(callsWhenSettled_, {}))
+                call();
     }
-    for (const auto &call : std::exchange(callsWhenSettled_, {}))
-        call();
 }

@@ -59,22 +59,17 @@ public:
     };
 
     /// While one lives, values are levels and no presses. Blocks that ask for sweeps get a settling, and the
-    /// firings of timers that they start may settle too.
+    /// timers that they start are silent.
     class Settling
     {
     public:
-        explicit Settling(bool silencesTimers = false)
-            : silencesTimers_(silencesTimers), outer_(std::exchange(current.settling_, this))
-        {
-        }
+        Settling() : outer_(std::exchange(current.settling_, this)) {}
         ~Settling() { current.settling_ = outer_; }
         Settling(const Settling &) = delete;
         Settling &operator=(const Settling &) = delete;
 
     private:
-        friend class Pass;
         const Change change_;
-        const bool silencesTimers_;
         const Settling *const outer_;
     };
 
@@ -103,22 +98,27 @@ public:
 
     /// Passes and settlings are counted.
     quint64 number() const { return number_; }
-    void begin() { ++number_; }
+    void begin()
+    {
+        ++number_;
+        endsUnheardPress = false;
+    }
 
     quint64 sweep() const { return sweep_; }
     /// For a block whose value doesn't come from an input. Inputs know whether they are fresh.
     bool isAnew() const { return isAnew_; }
+    /// The press for which a block is switching a page or group: the pass in which it came. Else 0.
+    quint64 switchingPress = 0;
+    /// A key has come up that was down as its page woke.
+    bool endsUnheardPress = false;
     /// Set whenever an output gets a value. A sweep looks at it to learn where a change has ended.
     bool outputWasSet = false;
-    /// The block that is switching a page or group.
-    const ActionElement *switching = nullptr;
 
 private:
     // Blocks ask their base whether an event brought a value.
     friend class ActionElement;
     friend class ElementPage;
     bool isSettling() const { return settling_; }
-    bool silencesTimers() const { return settling_ && settling_->silencesTimers_; }
     void settleLater(const std::shared_ptr<ElementPage> &page) { unsettledPages_.push_back(page); }
     bool mustSettle() const { return !unsettledPages_.empty() || !callsWhenSettled_.empty(); }
     void settle();

@@ -154,8 +154,19 @@ TEST(EveryBlock, PutsOutAfterAnEditWhatItDoesAfterAStart)
         const QList<qint32> &acted = programming.block<TestActorElement>("actor").acted;
         const auto actedBefore = acted;
         // A MIDI source that is away keeps its value, too.
+        static const QStringList keepers{"Toggle",
+                                         "BooleanLatch",
+                                         "BooleanGroup",
+                                         "Accumulator",
+                                         "Counter",
+                                         "Delta",
+                                         "IntegerDelta",
+                                         "IntegerCalcDelta",
+                                         "RandomNumber",
+                                         "BooleanAppleScript",
+                                         "IntegerAppleScript"};
         const bool remembers = as<TimingElement>(&block) || as<MIDISourceElement>(&block) ||
-                               block.heldBy() == ActionElement::HeldBy::Nothing;
+                               keepers.contains(QString(blockClass->type));
         forEachSetting(blockClass, [&](const Setting &setting) {
             for (const QVariant &value : QVariantList{0, 4, 2, QVariantMap{{"3", 9}}}) {
                 const auto before = outputsOf(block);

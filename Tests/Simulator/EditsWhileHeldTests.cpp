@@ -326,8 +326,8 @@ block other NOT Location="{8, 0}")";
          {launch, "cut 4 1", isOn, "remove 5", isOff, "undo", isOn, "delete 6", isOff, "undo", isOn, "take 6",
           isOff, "undo", isOn, quit, isOff}},
         {"",
-         {launch, "change 6 True_Action 1", isOff, "change 6 False_Action 2", isOn, "change 6 Target 1",
-          isOff, "undo", isOn, quit, isOff},
+         {launch, "change 6 True_Action 1", isOn, "change 6 False_Action 2", isOn, "change 6 Target 1", isOff,
+          "undo", isOn, quit, isOff},
          ""},
         // Another block has the layer on, too.
         {"\nblock too Property Target=256 \"True Action\"=Enable \"False Action\"=Disable "

@@ -108,7 +108,7 @@ void TestDocument::settle(const QString &name, qint32 value) const
 {
     auto &source = block<TestSourceElement>(name);
     source.next = value;
-    source.requestSettling(ActionElement::Cause::Control);
+    source.requestSettling();
 }
 
 Programming::Programming(const std::vector<Block> &blocks, const QStringList &wires,

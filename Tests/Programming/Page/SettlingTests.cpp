@@ -36,20 +36,13 @@ TEST(Settling, BlocksWithMemoryKeepTheirStateAndTakeTheNextPress)
     }
 }
 
-TEST(Settling, AnEditForgivesAMissedOff)
+TEST(Settling, AMissedOffComesBeforeTheNextOn)
 {
-    const Programming programming({{"key", "TestSource"}, {"toggle", "Toggle"}, {"actor", "TestActor"}},
-                                  {"key>actor"});
-    const QList<qint32> &acted = programming.block<TestActorElement>("actor").acted;
+    const Programming programming({{"key", "TestSource"}, {"actor", "TestActor"}}, {"key>actor"});
     programming.send("key", 1);
     programming.settle("key", 0);
     programming.send("key", 1);
-    EXPECT_THAT(acted, ElementsAre(1, 0, 1));
-
-    programming.settle("key", 0);
-    programming.block("toggle").doChange("InitialValue", 1);
-    programming.send("key", 1);
-    EXPECT_THAT(acted, ElementsAre(1, 0, 1, 1));
+    EXPECT_THAT(programming.block<TestActorElement>("actor").acted, ElementsAre(1, 0, 1));
 }
 
 TEST(TimersOfBlocks, GoOnWhileAMenuIsOpen)

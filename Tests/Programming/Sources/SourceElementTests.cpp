@@ -150,6 +150,7 @@ TEST_F(SourceElementTest, LivesAgainAfterItsDeletionWasUndone)
 TEST_F(SourceElementTest, HoldsAPageOnUntilItIsCutOff)
 {
     const Programming layer{{{"inside", "Toggle"}}};
+    layer.page().doDisable();
     const Programming programming({block("key", *pad_, 9, 1),
                                    {"on",
                                     "Property",
