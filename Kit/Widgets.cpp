@@ -73,6 +73,18 @@ bool takesText(const QWidget &widget)
     return widget.property("readOnly") == false || widget.property("editable") == true;
 }
 
+QWidgetList tabStopsIn(QWidget &room)
+{
+    QWidgetList stops;
+    for (QWidget *each = room.nextInFocusChain(); each != &room; each = each->nextInFocusChain()) {
+        const bool isStop = each->focusPolicy() & Qt::TabFocus && !each->focusProxy() && each->isEnabled() &&
+                            each->isVisibleTo(&room);
+        if (room.isAncestorOf(each) && (isStop || each->hasFocus()))
+            stops << each;
+    }
+    return stops;
+}
+
 QLabel *label(const QString &text)
 {
     auto *made = new QLabel;

@@ -43,6 +43,9 @@ QString toolTip(const QString &text);
 /// Whether a caret blinks there while it has the focus.
 bool takesText(const QWidget &widget);
 
+/// What the Tab key comes to in that part of a window, in its order, and the widget with the focus.
+QWidgetList tabStopsIn(QWidget &room);
+
 /// The wheel scrolls the form; it must not change what happens to pass under the pointer.
 template <class Widget>
 class WithoutWheel : public Widget

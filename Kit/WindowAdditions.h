@@ -26,16 +26,8 @@ QByteArray savedWithPlaceBefore(const QWidget &window, const QRect &placeBefore)
 /// windows of the last session; those of one program look alike to it, and it mixes them up.
 void keepFromSession(QWidget &window);
 
-/// Whether the window manager shows only its title bar.
-bool isRolledUp(const QWidget &window);
-/// Opens it again.
-void unroll(QWidget &window);
-/// The one of ours that the window manager calls active. Qt knows only the one that has the keyboard.
-QWidget *windowInFront();
-/// Leaves what covers the window where it is, unlike `QWidget::activateWindow`. Only under X11.
-void giveKeyboard(const QWidget &window);
-/// The native window that a native event brings a key to; null for events of other kinds. Only under X11.
-quint32 *windowOfKey(const QByteArray &kindOfEvent, void *event);
+/// Shows it, and asks for the keyboard.
+void bringToFront(QWidget &window);
 
 /// For a window that has grown.
 void keepOnScreens(QWidget &window);

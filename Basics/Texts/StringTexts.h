@@ -81,7 +81,7 @@ inline constexpr NumberedText stringTexts[] = {
     {73, QT_TRANSLATE_NOOP("Gantrix", "The Selected Items Have Different Quick Help Information")},
     // Screenshot viewer
     {74, QT_TRANSLATE_NOOP("Gantrix",
-                           "Click in the screenshot to transfer the coordinates to the Inspector window")},
+                           "Click in the screenshot to transfer the coordinates to the inspector")},
     {75, QT_TRANSLATE_NOOP("Gantrix", "Drop an image or click \"Open Screenshot…\" below to add an image")},
     {76, QT_TRANSLATE_NOOP("Gantrix", "%ld pixels x %ld pixels")},
     // Key-name words drawn on key pictures
@@ -188,8 +188,8 @@ inline constexpr NumberedText stringTexts[] = {
     {161, QT_TRANSLATE_NOOP("Gantrix", "Loading Logic Palette…")},
     {162, QT_TRANSLATE_NOOP("Gantrix", "Loading Extras Palette…")},
     {163, QT_TRANSLATE_NOOP("Gantrix", "Loading MIDI Palette…")},
-    {164, QT_TRANSLATE_NOOP("Gantrix", "Building Palette window…")},
-    {165, QT_TRANSLATE_NOOP("Gantrix", "Building Inspector window…")},
+    {164, QT_TRANSLATE_NOOP("Gantrix", "Building Palette…")},
+    {165, QT_TRANSLATE_NOOP("Gantrix", "Building Inspector…")},
     {166, QT_TRANSLATE_NOOP("Gantrix", "Building Output window…")},
     {167, QT_TRANSLATE_NOOP("Gantrix", "Building Keyboard window…")},
     {168, QT_TRANSLATE_NOOP("Gantrix", "Loading user settings…")},
@@ -211,8 +211,8 @@ inline constexpr NumberedText stringTexts[] = {
     {185, QT_TRANSLATE_NOOP("Gantrix", "Inspecting attached devices…")},
     {186, QT_TRANSLATE_NOOP("Gantrix", "Registering for process notifications")},
     {187, QT_TRANSLATE_NOOP("Gantrix", "Starting core tasks")},
-    {188, QT_TRANSLATE_NOOP("Gantrix", "Restoring inspector windows")},
-    {189, QT_TRANSLATE_NOOP("Gantrix", "Restoring palette windows")},
+    {188, QT_TRANSLATE_NOOP("Gantrix", "Restoring inspectors")},
+    {189, QT_TRANSLATE_NOOP("Gantrix", "Restoring palettes")},
     {190, QT_TRANSLATE_NOOP("Gantrix", "Connecting to driver")},
     // Default names and vendor choices of virtual devices
     {191, QT_TRANSLATE_NOOP("Gantrix", "New Virtual Controller")},

@@ -213,32 +213,32 @@ inline constexpr NumberedText toolTipTexts[] = {
     // Controller information pane
     {151, QT_TRANSLATE_NOOP("Gantrix", "The current name of the controller")},
     {152, QT_TRANSLATE_NOOP("Gantrix", "The current name of the manufacturer")},
-    {153, QT_TRANSLATE_NOOP("Gantrix", "Show/hide the controller in the Palette window")},
+    {153, QT_TRANSLATE_NOOP("Gantrix", "Show/hide the controller in the palette")},
     {154, QT_TRANSLATE_NOOP("Gantrix", "The controls on the controller")},
     {155,
      QT_TRANSLATE_NOOP(
          "Gantrix",
          "When this box is checked, the table of controls will automatically select the control being used")},
     {156, QT_TRANSLATE_NOOP("Gantrix", "The current name of the control")},
-    {157, QT_TRANSLATE_NOOP("Gantrix", "Show/hide the control in the Palette window")},
+    {157, QT_TRANSLATE_NOOP("Gantrix", "Show/hide the control in the palette")},
     {158,
      QT_TRANSLATE_NOOP(
          "Gantrix",
-         "When this box is checked, the Palette window will automatically scroll to the control being used")},
+         "When this box is checked, the palette will automatically scroll to the control being used")},
     {159, QT_TRANSLATE_NOOP("Gantrix",
                             "The type of building block used to represent the currently selected control")},
     {160, QT_TRANSLATE_NOOP("Gantrix", "The standard name of this control")},
     {161, QT_TRANSLATE_NOOP("Gantrix", "This control will use its standard name")},
     {162, QT_TRANSLATE_NOOP("Gantrix", "This control will use a custom name")},
-    {163, QT_TRANSLATE_NOOP("Gantrix", "This control will be shown in the Palette window")},
-    {164, QT_TRANSLATE_NOOP("Gantrix", "This control will not be shown in the Palette window")},
+    {163, QT_TRANSLATE_NOOP("Gantrix", "This control will be shown in the palette")},
+    {164, QT_TRANSLATE_NOOP("Gantrix", "This control will not be shown in the palette")},
     {165, QT_TRANSLATE_NOOP("Gantrix", "This control will be represented by an Axis building block")},
     {166, QT_TRANSLATE_NOOP("Gantrix", "This control will be represented by a Button building block")},
     {167, QT_TRANSLATE_NOOP("Gantrix", "This control will be represented by a Hatswitch building block")},
     {168, QT_TRANSLATE_NOOP("Gantrix", "This control will be represented by an LED building block")},
-    {169, QT_TRANSLATE_NOOP("Gantrix", "This control will cause the Palette window to automatically scroll")},
+    {169, QT_TRANSLATE_NOOP("Gantrix", "This control will cause the palette to automatically scroll")},
     {170,
-     QT_TRANSLATE_NOOP("Gantrix", "This control will not cause the Palette window to automatically scroll")},
+     QT_TRANSLATE_NOOP("Gantrix", "This control will not cause the palette to automatically scroll")},
     // Configuration sets and virtual devices
     {171, QT_TRANSLATE_NOOP("Gantrix", "The name of this set")},
     {172, QT_TRANSLATE_NOOP("Gantrix", "Identifying information for this type of controller")},
@@ -362,7 +362,7 @@ inline constexpr NumberedText toolTipTexts[] = {
     {243, QT_TRANSLATE_NOOP("Gantrix", "Report: The Second Controller")},
     {244, QT_TRANSLATE_NOOP("Gantrix", "Report: The Third Controller")},
     {245, QT_TRANSLATE_NOOP("Gantrix", "Report: The Fourth Controller")},
-    {246, QT_TRANSLATE_NOOP("Gantrix", "Drop a controller from the Palette window here")},
+    {246, QT_TRANSLATE_NOOP("Gantrix", "Drop a controller from the palette here")},
     {247, QT_TRANSLATE_NOOP(
               "Gantrix",
               "Select which controller will turn ON this building block if more than one of the same type of "
@@ -427,7 +427,7 @@ inline constexpr NumberedText toolTipTexts[] = {
     {292, QT_TRANSLATE_NOOP("Gantrix", "Change the color of the target and corner icons")},
     {293, QT_TRANSLATE_NOOP("Gantrix", "Set the image zoom scale to 100%")},
     {294, QT_TRANSLATE_NOOP("Gantrix", "Change the image zoom scale")},
-    // Inspector window
+    // Inspector
     {295, QT_TRANSLATE_NOOP("Gantrix", "Open the Gantrix Help Book")},
     {296, QT_TRANSLATE_NOOP("Gantrix", "Show/hide the note")},
     // Script (Number) block
@@ -466,11 +466,11 @@ inline constexpr NumberedText toolTipTexts[] = {
      QT_TRANSLATE_NOOP("Gantrix", "When selected, the output value will have the same sign as the divisor")},
     // Addition block
     {317, QT_TRANSLATE_NOOP("Gantrix", "Add Constant: %@")},
-    // Keystrokes palette window
+    // Keystrokes palette
     {318,
      QT_TRANSLATE_NOOP(
          "Gantrix",
-         "Drag keys to the Inspector window to configure a Keystrokes or Single Key building block, or drag "
+         "Drag keys to the inspector to configure a Keystrokes or Single Key building block, or drag "
          "onto a page to create a new Single Key building block")},
     // Keystrokes block
     {319, QT_TRANSLATE_NOOP("Gantrix", "OFF Keys: %@")},
@@ -484,7 +484,7 @@ inline constexpr NumberedText toolTipTexts[] = {
     {325, QT_TRANSLATE_NOOP("Gantrix", "Stop recording keystrokes typed on an actual keyboard")},
     {326, QT_TRANSLATE_NOOP("Gantrix", "Start recording keystrokes typed on an actual keyboard")},
     {327, QT_TRANSLATE_NOOP("Gantrix", "Erase all keystrokes from the above column")},
-    {328, QT_TRANSLATE_NOOP("Gantrix", "Open the Keystrokes Palette window")},
+    {328, QT_TRANSLATE_NOOP("Gantrix", "Open the Keystrokes Palette")},
     // Text block
     {329, QT_TRANSLATE_NOOP("Gantrix", "OFF Text: %@")},
     {330, QT_TRANSLATE_NOOP("Gantrix", "ON Text: %@")},
@@ -783,7 +783,7 @@ inline constexpr NumberedText toolTipTexts[] = {
     {530, QT_TRANSLATE_NOOP("Gantrix", "Key: %@")},
     {531, QT_TRANSLATE_NOOP("Gantrix", "Behavior: Press and Hold")},
     {532, QT_TRANSLATE_NOOP("Gantrix", "Behavior: One-Shot")},
-    {533, QT_TRANSLATE_NOOP("Gantrix", "Drop a key here from the Keystrokes Palette window")},
+    {533, QT_TRANSLATE_NOOP("Gantrix", "Drop a key here from the Keystrokes Palette")},
     {534, QT_TRANSLATE_NOOP("Gantrix", "Select modifiers to combine with the key")},
     {535, QT_TRANSLATE_NOOP("Gantrix", "Press the simulated key until the input turns OFF")},
     {536, QT_TRANSLATE_NOOP("Gantrix", "Press the simulated key and then immediately release it")},

@@ -11,7 +11,7 @@ inline constexpr NumberedText toolbarTexts[] = {
     // Keystrokes Palette item
     {4, QT_TRANSLATE_NOOP("Gantrix", "Keystrokes Palette")},
     {5, QT_TRANSLATE_NOOP("Gantrix", "Keystrokes Palette")},
-    {6, QT_TRANSLATE_NOOP("Gantrix", "Show the Keystrokes Palette window")},
+    {6, QT_TRANSLATE_NOOP("Gantrix", "Show the Keystrokes Palette")},
     // Screenshot Viewer item
     {7, QT_TRANSLATE_NOOP("Gantrix", "Screenshot Viewer")},
     {8, QT_TRANSLATE_NOOP("Gantrix", "Screenshot Viewer")},

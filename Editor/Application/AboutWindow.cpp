@@ -4,7 +4,6 @@
 #include "Basics/Localizers.h"
 #include "Basics/StartupStep.h"
 #include "Editor/Shared/EditorNotifications.h"
-#include "Editor/Shared/WorkingPlace.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
 #include "Kit/WindowAdditions.h"
@@ -79,7 +78,7 @@ void GXAboutWindow::present()
     adjustSize();
     if (!std::exchange(wasPlaced_, true) || screen() != parentWidget()->screen())
         moveToAlertPositionOnScreen(*this, parentWidget()->screen());
-    WorkingPlace::moveTo(*this);
+    bringToFront(*this);
 }
 
 /// Nobody owns it while a window manager moves the window. Hidden while it is rolled up, it would leave its

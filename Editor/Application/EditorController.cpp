@@ -8,12 +8,11 @@
 #include "Editor/Driver/KextHelper.h"
 #include "Editor/Shared/Alerts.h"
 #include "Editor/Shared/Commands.h"
-#include "Editor/Shared/FirstPlaces.h"
-#include "Editor/Shared/WorkingPlace.h"
+#include "Editor/Shared/Docks.h"
 #include "Editor/Workspace/CollectionWSController.h"
-#include "Editor/Workspace/WorkspaceView.h"
 #include "Engine/DriverState.h"
 #include "Kit/VXStatusBar.h"
+#include "Kit/Widgets.h"
 #include "Kit/WindowAdditions.h"
 #include "Output/Driver/MasterDriverInterface.h"
 #include "Platform/Machine.h"
@@ -26,6 +25,7 @@
 #include <QMessageBox>
 #include <QPushButton>
 #include <QScreen>
+#include <QStatusBar>
 
 using namespace Platform;
 
@@ -33,6 +33,8 @@ namespace
 {
 
 constexpr auto frameKey = "EditorController_WindowFrame";
+constexpr auto placesKey = "EditorController_Docks";
+constexpr int versionOfPlaces = 1; ///< others are ignored, and the frame with them
 enum Tag { MasterTag = 1000, HelperTag, DriverTag };
 
 EditorController *theController = nullptr;
@@ -53,16 +55,16 @@ void updateVirtualNubs(bool isMasterEnabled)
 } // namespace
 
 EditorController::EditorController(const HelperController &helper)
-    : helper_(helper), isMasterEnabled_(isRootEnabled()), statusBar_(new VXStatusBar)
+    : WorkspaceView(makeToolButtons()),
+      helper_(helper),
+      isMasterEnabled_(isRootEnabled()),
+      statusBar_(new VXStatusBar)
 {
     theController = this;
     setWindowTitle("Gantrix[*]");
     offerCommands();
     fillMenuBar(*menuBar());
     setupStatusBar();
-
-    workspace_ = new WorkspaceView(makeToolButtons(), statusBar_);
-    setCentralWidget(workspace_);
 
     observations_.observe(CorvaneUndoManagerEditedChanged, [this](const Notification &) { refreshStatus(); });
     observations_.observe(PrefsControllerPrefsChanged, [this](const Notification &) { refreshStatus(); });
@@ -79,12 +81,6 @@ EditorController::EditorController(const HelperController &helper)
         observations_.observe(name, [this](const Notification &) { endHelperChange(); });
     observeDriverState(observations_, [this] { refreshStatus(); });
     refreshStatus();
-
-    if (!restoreWindow(*this, UserDefaults::value(frameKey).toByteArray())) {
-        placeWindow(*this, FirstPlaces::mainWindow(screen()->availableGeometry()));
-        // That was the frame's corner. KWin would put the content there after the next login.
-        keepFromSession(*this);
-    }
 }
 
 EditorController::~EditorController()
@@ -131,6 +127,8 @@ void EditorController::setupStatusBar()
     add(HelperTag, [this] { Commands::perform(Command::StartStopHelper, this); });
     statusBar_->addFlexibleSpace();
     add(DriverTag, [this] { doLoadKext(); });
+    statusBar()->setSizeGripEnabled(false);
+    statusBar()->addWidget(statusBar_, 1);
 }
 
 void EditorController::refreshStatus()
@@ -221,22 +219,39 @@ QMessageBox *EditorController::alertToHandleUnsavedChanges()
     return alert;
 }
 
-bool EditorController::hasPendingEdits() const { return workspace_->currentPane().hasPendingEdits(); }
+bool EditorController::hasPendingEdits() const { return currentPane().hasPendingEdits(); }
 
-void EditorController::doOpenWindow()
+void EditorController::restorePlaces(DockList &inspectors, DockList &palettes, QDockWidget &keystrokes)
 {
-    setWindowState(windowState() & ~Qt::WindowMinimized);
-    show();
-    raise();
-    WorkingPlace::comeBack(*this);
+    const QRect room = screen()->availableGeometry();
+    const bool isWide = hasRoomForColumns(*screen());
+    inspectors.place([this](Dock &first) { addDockWidget(Qt::RightDockWidgetArea, &first); });
+    palettes.place([=, this](Dock &first) {
+        if (isWide)
+            addDockWidget(Qt::RightDockWidgetArea, &first, Qt::Horizontal);
+        else
+            addDockWidget(Qt::LeftDockWidgetArea, &first);
+    });
+    addDockWidget(Qt::BottomDockWidgetArea, &keystrokes);
+    if (restoreWindow(*this, UserDefaults::value(frameKey).toByteArray()) &&
+        restoreState(UserDefaults::value(placesKey).toByteArray(), versionOfPlaces))
+        return;
+    const QSize size = room.size() * 9 / 10;
+    placeWindow(*this, {room.center() - QRect(QPoint(), size).center(), size});
+    setWindowState(isWide ? Qt::WindowNoState : Qt::WindowMaximized);
+    // KWin would put the content where the frame's corner was after the next login.
+    keepFromSession(*this);
 }
 
-void EditorController::storeWindowState() const
+void EditorController::storePlaces() const
 {
     const bool hasPlaceBefore = (isMaximized() || isFullScreen()) && placeBeforeMaximized_;
     UserDefaults::setValue(frameKey, hasPlaceBefore ? savedWithPlaceBefore(*this, *placeBeforeMaximized_)
                                                     : saveGeometry());
+    UserDefaults::setValue(placesKey, saveState(versionOfPlaces));
 }
+
+void EditorController::doOpenWindow() { bringToFront(*this); }
 
 /// A window manager that maximizes the window may say so only after it has changed the size, which Qt then
 /// takes for the one to go back to.
@@ -248,11 +263,30 @@ bool EditorController::event(QEvent *event)
             if (!isMaximized() && !isFullScreen())
                 placeBeforeMaximized_ = geometry();
         });
-    return QMainWindow::event(event);
+    return WorkspaceView::event(event);
 }
 
 void EditorController::closeEvent(QCloseEvent *event)
 {
     event->ignore();
     Commands::perform(Command::Quit, this);
+}
+
+bool EditorController::focusNextPrevChild(bool next)
+{
+    std::vector<QWidget *> rooms;
+    for (auto *dock : findChildren<QDockWidget *>())
+        if (dock != outline_ && !dock->isFloating() && !dock->visibleRegion().isEmpty())
+            rooms.push_back(dock);
+    std::ranges::sort(rooms, {}, [](const QWidget *room) { return std::pair(room->x(), room->y()); });
+    rooms.insert(rooms.begin(), {outline_, centralWidget()});
+    rooms.push_back(statusBar_);
+    QWidgetList stops;
+    for (QWidget *room : rooms)
+        stops += Widgets::tabStopsIn(*room);
+    if (stops.isEmpty())
+        return false;
+    const qsizetype index = stops.indexOf(focusWidget()) + (next ? 1 : -1);
+    stops[(index + stops.size()) % stops.size()]->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    return true;
 }

@@ -1,20 +1,19 @@
 #pragma once
 
-#include "Platform/Notifications.h"
+#include "Editor/Workspace/WorkspaceView.h"
 #include "Platform/Timer.h"
 
-#include <QMainWindow>
 #include <QSocketNotifier>
 
 #include <optional>
 
+class DockList;
 class HelperController;
 class QMessageBox;
 class VXStatusBar;
-class WorkspaceView;
 
-/// The main window: menu bar, workspace and status bar, and the switches that the status bar shows.
-class EditorController : public QMainWindow
+/// The main window: menu bar, workspace, docks and status bar, and the switches that the status bar shows.
+class EditorController : public WorkspaceView
 {
 public:
     /// The window never closes by itself: it asks for the command that quits.
@@ -26,13 +25,17 @@ public:
     /// Answers `QMessageBox::Save`, `Cancel` or `Discard`.
     QMessageBox *alertToHandleUnsavedChanges();
 
+    /// Puts the docks and the window where they were at the last quit or, the first time, where they fit best.
+    void restorePlaces(DockList &inspectors, DockList &palettes, QDockWidget &keystrokes);
+    void storePlaces() const;
     void doOpenWindow();
-    void storeWindowState() const;
     bool hasPendingEdits() const;
 
 protected:
     bool event(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
+    /// The Tab key goes around outline, pane, docks and status bar.
+    bool focusNextPrevChild(bool next) override;
 
 private:
     void setupStatusBar();
@@ -51,7 +54,6 @@ private:
     Platform::Timer placeTimer_;
     Platform::Timer helperDeadline_;
     std::unique_ptr<QSocketNotifier> helperEnd_;
-    WorkspaceView *workspace_;
     VXStatusBar *statusBar_;
     Platform::Observations observations_;
 };

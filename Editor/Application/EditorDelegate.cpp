@@ -23,8 +23,8 @@
 #include "Editor/Report/ProfileController.h"
 #include "Editor/Shared/Alerts.h"
 #include "Editor/Shared/Commands.h"
+#include "Editor/Shared/Docks.h"
 #include "Editor/Shared/SingleWindow.h"
-#include "Editor/Shared/ToolWindows.h"
 #include "Editor/Transfer/ExportFile.h"
 #include "Editor/Updates/Updater.h"
 #include "Engine/CorvaneController.h"
@@ -93,15 +93,19 @@ EditorDelegate::~EditorDelegate()
         return;
     UnsavedWork::whenDisplayIsLost({});
     keepUnsavedWork();
-    mainWindow_->storeWindowState();
-    for (const auto &windows : toolWindows_)
-        windows->store();
+    if (!isActive_) // what has hidden was open
+        post(CorvaneDidBecomeActiveNotification, this);
+    inspectors_->store();
+    palettes_->store();
+    mainWindow_->storePlaces();
+    mainWindow_->hide(); // else the docks that stay would be laid out anew for each that goes
     KnownDevicesController::sharedController().writeToFileIfNeeded();
     CorvaneController::sharedInstance().stop();
     CorvanePrefs::sharedPrefs().writeToDiskIfNeeded();
     OwnPrograms::withdraw(); // the windowless program takes over, whatever the windows still wait for
 
-    toolWindows_.clear();
+    inspectors_.reset();
+    palettes_.reset();
     mainWindow_.reset();
     Commands::withdraw(
         {Command::LoadDriver, Command::Save, Command::Quit, Command::Undo, Command::Redo, Command::About});
@@ -153,8 +157,8 @@ void EditorDelegate::finishStartup()
     offerHelpCommands(mainWindow_.get());
     ImportCommands::offer(mainWindow_.get());
     new Updater(mainWindow_.get());
+    makeDocksAndWindows();
     mainWindow_->doOpenWindow();
-    restoreToolWindows();
     splashWindow_.reset();
     followSession();
     followDesktop();
@@ -199,26 +203,24 @@ void EditorDelegate::tellOfKeptFiles()
     }
 }
 
-/// Each kind of tool window that can be open several times adds its `ToolWindowList` to `toolWindows_` here,
-/// and offers the commands that call `showContent` of that list. The lists are stored at the end.
 /// A window that exists once is one call of `SingleWindow::offer`.
-void EditorDelegate::restoreToolWindows()
+void EditorDelegate::makeDocksAndWindows()
 {
+    postStep(localized("Restoring inspectors"));
+    inspectors_ = InfoController::restoreAll(mainWindow_.get());
+    postStep(localized("Restoring palettes"));
+    palettes_ = PaletteWindowController::restoreAll(mainWindow_.get());
+    mainWindow_->restorePlaces(*inspectors_, *palettes_, *new KeyboardController(mainWindow_.get()));
+
     postStep(localized("Building Output window…"));
     new OutputController(mainWindow_.get());
     SingleWindow::offer<DeviceActivityController>(Command::ShowDeviceActivity, "DeviceActivity",
                                                   mainWindow_.get());
     SingleWindow::offer<PreferencesController>(Command::ShowPreferences, "Preferences", mainWindow_.get());
-    postStep(localized("Building Keyboard window…"));
-    KeyboardController::restore(mainWindow_.get());
     // Made now: it must know the corner of an inspected block, or it would give the block its own.
     postStep(localized("Building Image Viewer…"));
     SingleWindow::offer<ImageViewerController>(Command::ShowImageViewer, "ImageViewer", mainWindow_.get())
         .window();
-    postStep(localized("Restoring inspector windows"));
-    toolWindows_.push_back(InfoController::restoreWindows(mainWindow_.get()));
-    postStep(localized("Restoring palette windows"));
-    toolWindows_.push_back(PaletteWindowController::restoreAll(mainWindow_.get()));
     // The last to go, since the end waits for a profile that is being saved.
     SingleWindow::offer<ProfileController>(Command::ShowProfile, "Profile", mainWindow_.get());
 }

@@ -10,11 +10,11 @@
 
 #include <set>
 
+class DockList;
 class EditorController;
 class GXAboutWindow;
 class QMessageBox;
 class SplashWindow;
-class ToolWindowList;
 
 /// The life of the editor: start, save and quit. It starts in the next turn of the main loop, stops that loop
 /// to quit, and puts all in order when it goes.
@@ -39,7 +39,7 @@ private:
     void waitForHelper(Platform::Moment start);
     void finishStartup();
     void postStep(const QString &message);
-    void restoreToolWindows();
+    void makeDocksAndWindows();
     void offerCommands();
     void followSession();
     void followDesktop();
@@ -52,7 +52,7 @@ private:
     HelperController helper_;
     std::unique_ptr<SplashWindow> splashWindow_;
     std::unique_ptr<EditorController> mainWindow_;
-    std::vector<std::unique_ptr<ToolWindowList>> toolWindows_;
+    std::unique_ptr<DockList> inspectors_, palettes_;
     QPointer<GXAboutWindow> aboutWindow_;
     QPointer<QMessageBox> unsavedChangesAlert_;
     std::set<const QObject *> modalWindows_; ///< and open menus

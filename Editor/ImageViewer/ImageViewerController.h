@@ -1,8 +1,7 @@
 #pragma once
 
-#include "Editor/Shared/ToolWindows.h"
-
 #include <QPointer>
+#include <QWidget>
 
 class ColorButton;
 class MainImageView;
@@ -13,7 +12,7 @@ class QLineEdit;
 class QSlider;
 
 /// The screenshot viewer.
-class ImageViewerController : public ToolWindow
+class ImageViewerController : public QWidget
 {
 public:
     explicit ImageViewerController(QWidget *mainWindow);
@@ -26,7 +25,6 @@ private:
     QLayout *makeModeButtons();
     void doOpenImage();
     void updateControls();
-    bool hidesOnDeactivate() const override;
 
     MainImageView *view_;
     QButtonGroup *modes_;

@@ -4,7 +4,7 @@
 #include "Editor/Import/ScratchpadController.h"
 #include "Editor/Shared/Alerts.h"
 #include "Editor/Shared/Commands.h"
-#include "Editor/Shared/WorkingPlace.h"
+#include "Kit/WindowAdditions.h"
 
 #include <QFileDialog>
 #include <QMenu>
@@ -44,7 +44,7 @@ void openScratchpads(const QStringList &paths, QWidget *mainWindow)
             window = new ScratchpadController(path, mainWindow);
             window->move(window->pos() + QPoint(24, 24) * (others % 8)); // so that none is hidden
         }
-        WorkingPlace::moveTo(*window);
+        bringToFront(*window);
     }
 }
 

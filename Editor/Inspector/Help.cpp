@@ -1,13 +1,10 @@
 #include "Editor/Inspector/Help.h"
 
 #include "Basics/Texts/HelpTexts.h"
-#include "Editor/Shared/FirstPlaces.h"
-#include "Editor/Shared/WorkingPlace.h"
 #include "Kit/WindowAdditions.h"
 #include "Platform/Bundle.h"
 
 #include <QPointer>
-#include <QScreen>
 #include <QTextBrowser>
 
 using namespace Platform;
@@ -72,7 +69,7 @@ HelpTopic Inspector::helpFor(const Elements &elements)
     return topicOf(panel && panel->mixedHelp ? textOfClass(classNamed(panel->mixedHelp)) : nullptr);
 }
 
-void Inspector::openHelpBook(const QString &anchor, QWidget *mainWindow, const QWidget *beside)
+void Inspector::openHelpBook(const QString &anchor, QWidget *mainWindow)
 {
     constexpr QSize size(480, 540);
     static QPointer<QTextBrowser> book;
@@ -86,11 +83,8 @@ void Inspector::openHelpBook(const QString &anchor, QWidget *mainWindow, const Q
         book->document()->setDocumentMargin(12);
         book->setHtml(bookAsHTML());
         book->resize(size);
-        if (beside)
-            placeWindow(*book, FirstPlaces::beside(beside->screen()->availableGeometry(),
-                                                   beside->frameGeometry(), size));
     }
-    WorkingPlace::moveTo(*book);
+    bringToFront(*book);
     book->moveCursor(QTextCursor::Start);
     book->scrollToAnchor(anchor);
 }

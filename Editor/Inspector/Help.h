@@ -21,6 +21,6 @@ HelpTopic helpFor(const Elements &elements);
 
 /// Shows all topics in one window, which belongs to the main window, from that anchor on. It opens beside the
 /// other window.
-void openHelpBook(const QString &anchor, QWidget *mainWindow, const QWidget *beside = nullptr);
+void openHelpBook(const QString &anchor, QWidget *mainWindow);
 
 } // namespace Inspector

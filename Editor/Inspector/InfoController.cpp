@@ -8,8 +8,6 @@
 #include "Editor/Page/PageSelection.h"
 #include "Editor/Shared/Commands.h"
 #include "Editor/Shared/EditorNotifications.h"
-#include "Editor/Shared/FirstPlaces.h"
-#include "Editor/Shared/WorkingPlace.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
 #include "Kit/VXPathDropView.h"
@@ -63,7 +61,7 @@ bool isRemoved(const std::shared_ptr<CorvaneElement> &element) { return !element
 } // namespace
 
 InfoController::InfoController(QWidget *mainWindow)
-    : ToolWindow(mainWindow),
+    : Dock(localized("Inspector"), mainWindow),
       persistentControllerValues_(PropertiesController::sharedMemory()),
       popUp_(new QComboBox),
       lock_(Widgets::toolButton("LockOpen", localized("Lock"))),
@@ -78,8 +76,7 @@ InfoController::InfoController(QWidget *mainWindow)
       helpContent_(Widgets::label()),
       helpLabel_(new Explanation)
 {
-    postStartupStep(nullptr, localized("Building Inspector window…"));
-    setWindowTitle(localized("Inspector"));
+    postStartupStep(nullptr, localized("Building Inspector…"));
     properties_->addWidget(propertiesLabel_, 1);
     addPanel(*panels_)->addWidget(noteView_);
     add(*addPanel(*panels_), {helpTitle_, growing(helpContent_), growing(helpLabel_)});
@@ -88,12 +85,11 @@ InfoController::InfoController(QWidget *mainWindow)
 
     QBoxLayout *foot = row({stretch, helpButton_});
     foot->setContentsMargins(gap, 0, gap, gap);
-    fill(*this, column({makeBar(), heading_, growing(panels_), foot}, 0));
+    setWidget(widgetOf(column({makeBar(), heading_, growing(panels_), foot}, 0)));
     connect(helpButton_, &QToolButton::clicked, this,
-            [this] { openHelpBook(helpFor(selectedObjects_).anchor, parentWidget(), this); });
+            [this] { openHelpBook(helpFor(selectedObjects_).anchor, parentWidget()); });
 
     setMinimumWidth(forFont(inspectorWidth));
-    takeFirstPlace(FirstPlaces::inspector);
 
     const auto observe = [this](const NotificationName &name, void (InfoController::*operation)()) {
         observations_.observe(name, [=, this](const Notification &) { (this->*operation)(); });
@@ -115,26 +111,24 @@ InfoController::InfoController(QWidget *mainWindow)
 /// The form goes first: it writes to the values that are remembered here.
 InfoController::~InfoController() { delete propertiesController_; }
 
-std::unique_ptr<ToolWindowList> InfoController::restoreWindows(QWidget *mainWindow)
+std::unique_ptr<DockList> InfoController::restoreAll(QWidget *mainWindow)
 {
-    auto windows = std::make_unique<ToolWindowList>("EditorDelegate_InspectorWindowState",
-                                                    [mainWindow] { return new InfoController(mainWindow); });
-    // Alt+Tab passes over tool windows, so this is the keyboard's way in. Escape leads out.
-    const auto show = [list = windows.get()](int tag) {
+    auto docks = std::make_unique<DockList>("EditorDelegate_InspectorWindowState",
+                                            [mainWindow] { return new InfoController(mainWindow); });
+    const auto show = [list = docks.get()](int tag) {
         return [=] {
             list->showContent(tag);
-            WorkingPlace::moveTo(*list->windows().front());
+            static_cast<InfoController *>(list->docks().front())->takeFocus();
         };
     };
     Commands::offer(mainWindow, {{Command::NewInspector, show(0)},
                                  {Command::ShowProperties, show(Properties)},
                                  {Command::ShowNote, show(Note)},
                                  {Command::ShowQuickHelp, show(Help)}});
-    NoteView::offerCommands(mainWindow, [list = windows.get()] {
-        return list->windows().empty() ? nullptr
-                                       : static_cast<InfoController *>(list->windows()[0])->noteView_;
+    NoteView::offerCommands(mainWindow, [list = docks.get()] {
+        return static_cast<InfoController *>(list->docks().front())->noteView_;
     });
-    return windows;
+    return docks;
 }
 
 QWidget *InfoController::makeBar()
@@ -145,27 +139,26 @@ QWidget *InfoController::makeBar()
     popUp_->setAccessibleName(localized("Panel"));
     popUp_->setFocusPolicy(Qt::TabFocus);
     connect(popUp_, &QComboBox::activated, this, [this](int index) {
-        if (index != panels_->currentIndex()) // else a caret in the panel stays
-            showContent(popUp_->currentData().toInt());
+        if (index == panels_->currentIndex())
+            return;
+        const bool hadFocus = isAncestorOf(QApplication::focusWidget());
+        showContent(popUp_->currentData().toInt());
+        if (hadFocus)
+            takeFocus();
     });
     lock_->setCheckable(true);
     connect(lock_, &QToolButton::toggled, this, [this](bool isOn) {
         lock_->setIcon(Look::toolIcon(isOn ? "LockClosed" : "LockOpen"));
         follow();
+        updateTitle();
     });
     return bar({growing(popUp_), lock_});
 }
 
-QVariantMap InfoController::stateToRestore() const
-{
-    QVariantMap state = ToolWindow::stateToRestore();
-    state[panelKey] = popUp_->currentData();
-    return state;
-}
+QVariantMap InfoController::stateToRestore() const { return {{panelKey, popUp_->currentData()}}; }
 
 void InfoController::restoreWindowState(const QVariantMap &state)
 {
-    ToolWindow::restoreWindowState(state);
     showContent(state.value(panelKey).toInt());
 }
 
@@ -177,42 +170,46 @@ void InfoController::showContent(int tag)
     finishEditing();
     popUp_->setCurrentIndex(index);
     panels_->setCurrentIndex(index);
-    (tag == Note ? static_cast<QWidget *>(noteView_) : this)->setFocus();
+    updateTitle();
+}
+
+/// The keyboard's way in. Escape leads out.
+void InfoController::takeFocus()
+{
+    activateWindow();
+    (popUp_->currentData() == Note ? static_cast<QWidget *>(noteView_) : this)->setFocus();
 }
 
 bool InfoController::isLocked() const { return lock_->isChecked(); }
 
 bool InfoController::isFirstUnlockedInfoController()
 {
-    for (const ToolWindow *window : windowsOfItsKind())
-        if (!static_cast<const InfoController *>(window)->isLocked())
-            return window == this;
+    for (const Dock *dock : docksOfItsKind())
+        if (!static_cast<const InfoController *>(dock)->isLocked())
+            return dock == this;
     return false;
-}
-
-/// Left to itself, Qt gives the keyboard to the pop-up of panels, whichever box was clicked.
-void InfoController::changeEvent(QEvent *event)
-{
-    if (event->type() == QEvent::ActivationChange && QApplication::activeWindow() == this && !focusWidget())
-        setFocus();
-    ToolWindow::changeEvent(event);
 }
 
 void InfoController::keyPressEvent(QKeyEvent *event)
 {
-    if (event->key() == Qt::Key_Escape && parentWidget())
-        parentWidget()->activateWindow();
+    if (event->key() == Qt::Key_Escape)
+        leave();
     else
-        ToolWindow::keyPressEvent(event);
+        Dock::keyPressEvent(event);
 }
 
-void InfoController::closeEvent(QCloseEvent *) { finishEditing(); }
+void InfoController::closeEvent(QCloseEvent *event)
+{
+    finishEditing();
+    lock_->setChecked(false);
+    Dock::closeEvent(event);
+}
 
 /// A form that takes files stays: their drag begins in another application.
 bool InfoController::hidesOnDeactivate() const
 {
     const auto takesPaths = [](const QObject *part) { return dynamic_cast<const VXPathDropView *>(part); };
-    return ToolWindow::hidesOnDeactivate() &&
+    return Dock::hidesOnDeactivate() &&
            !(propertiesController_ && propertiesController_->isVisible() &&
              std::ranges::any_of(propertiesController_->findChildren<QObject *>(), takesPaths));
 }
@@ -254,8 +251,9 @@ void InfoController::updateSelection(const Elements &elements, const QVariantMap
     };
     if (sorted(elements) == sorted(selectedObjects_))
         return;
-    const QPointer typedIn = WorkingPlace::widget();
-    const bool wasWorkedIn = isAncestorOf(typedIn);
+    const QWidget *focus = QApplication::focusWidget();
+    const bool hadFocus = propertiesController_ && propertiesController_->isAncestorOf(focus);
+    const QString nameOfFocus = hadFocus ? focus->accessibleName() : QString();
     finishEditing();
     delete std::exchange(propertiesController_, nullptr);
     UndoStep::begin(); // typing starts anew
@@ -269,11 +267,8 @@ void InfoController::updateSelection(const Elements &elements, const QVariantMap
     if (propertiesController_) {
         properties_->addWidget(propertiesController_);
         propertiesController_->show();
-        // Tab comes to the form last, as to the newest, and then to the help button below it.
-        QWidget *last = previousInFocusChain();
-        while (!(last->focusPolicy() & Qt::TabFocus))
-            last = last->previousInFocusChain();
-        setTabOrder(last, helpButton_);
+        if (const QWidgetList stops = Widgets::tabStopsIn(*propertiesController_); !stops.isEmpty())
+            setTabOrder(stops.last(), helpButton_);
         // A block from the page's menu waits for its key at once, in one of the inspectors.
         if (userInfo.value(ActionElementCreatedViaContextualMenu).toBool() &&
             isFirstUnlockedInfoController() && propertiesController_->isVisible())
@@ -281,9 +276,21 @@ void InfoController::updateSelection(const Elements &elements, const QVariantMap
     }
     noteView_->displayElements(elements);
     updateTexts();
-    // A command has led elsewhere, and the next keys are for what it has selected.
-    if (wasWorkedIn && parentWidget() && !(typedIn && typedIn->isEnabled()))
-        WorkingPlace::moveTo(*parentWidget());
+    // Undo may take away what was typed into. The next keys must not reach the page or the outline.
+    if (hadFocus) {
+        QWidget *next = this;
+        for (QWidget *each : Widgets::tabStopsIn(*this))
+            next = each->accessibleName() == nameOfFocus && Widgets::takesText(*each) ? each : next;
+        next->setFocus();
+    }
+}
+
+/// A tab shows it.
+void InfoController::updateTitle()
+{
+    const bool showsItem = isLocked() && selectedObjects_.size() == 1;
+    const QString item = showsItem ? selectedObjects_.front()->title() : QString();
+    setWindowTitle(item.isEmpty() ? popUp_->currentText() : QString(item).replace('&', "&&"));
 }
 
 void InfoController::updateTexts()

@@ -2,7 +2,7 @@
 
 #include "Editor/Capture/LiveEventsController.h"
 #include "Editor/Inspector/Panels/Panels.h"
-#include "Editor/Shared/ToolWindows.h"
+#include "Editor/Shared/Docks.h"
 #include "Kit/Deferred.h"
 
 class NoteView;
@@ -12,9 +12,9 @@ class QLabel;
 class QStackedWidget;
 class QToolButton;
 
-/// An inspector window. It shows the settings, the notes or the help of what is selected, and follows the
+/// An inspector. It shows the settings, the notes or the help of what is selected, and follows the
 /// selection unless it is locked.
-class InfoController : public ToolWindow
+class InfoController : public Dock
 {
 public:
     enum Content { Properties = 1, Note = 2, Help = 3 };
@@ -22,16 +22,16 @@ public:
     explicit InfoController(QWidget *mainWindow);
     ~InfoController() override;
 
-    /// Opens the windows of the last run, and offers the commands that show them.
-    static std::unique_ptr<ToolWindowList> restoreWindows(QWidget *mainWindow);
+    /// Makes those of the last run, and offers the commands that show them.
+    static std::unique_ptr<DockList> restoreAll(QWidget *mainWindow);
 
     QVariantMap stateToRestore() const override;
     void restoreWindowState(const QVariantMap &state) override;
-    void acquireLegacyWindowState() override { restoreFrameNamed("Inspector"); }
     void showContent(int tag) override;
+    void takeFocus();
 
     bool isLocked() const;
-    /// Of the inspectors that follow the selection, it is the one that was active last.
+    /// Of the inspectors that follow the selection, it is the one that was used last.
     bool isFirstUnlockedInfoController();
     const Inspector::Elements &selectedObjects() const { return selectedObjects_; }
     /// What was announced together with them.
@@ -41,7 +41,6 @@ public:
     PropertiesController *propertiesController() const { return propertiesController_; }
 
 protected:
-    void changeEvent(QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
     bool hidesOnDeactivate() const override;
@@ -52,6 +51,7 @@ private:
     void follow();
     void updateSelection(const Inspector::Elements &elements, const QVariantMap &userInfo);
     void updateTexts();
+    void updateTitle();
     void finishEditing();
 
     Inspector::Elements selectedObjects_;

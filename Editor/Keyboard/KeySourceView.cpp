@@ -17,7 +17,7 @@ using namespace Platform;
 KeySourceView::KeySourceView()
 {
     setAccessibleName(localized("Keys"));
-    setToolTip(localized("Drag keys to the Inspector window to configure a Keystrokes or Single Key building "
+    setToolTip(localized("Drag keys to the inspector to configure a Keystrokes or Single Key building "
                          "block, or drag onto a page to create a new Single Key building block"));
     setMinimumSize(KeySource::basicSize * 0.75);
     for (const NotificationName &name :

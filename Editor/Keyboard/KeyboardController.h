@@ -1,15 +1,11 @@
 #pragma once
 
-#include "Editor/Shared/ToolWindows.h"
+#include "Editor/Shared/Docks.h"
 
 /// The keystrokes palette.
-class KeyboardController : public PaletteWindow
+class KeyboardController : public PaletteDock
 {
 public:
+    /// Offers the command that shows it.
     explicit KeyboardController(QWidget *mainWindow);
-    /// Offers its command, and opens it if it was open when the editor last ended.
-    static void restore(QWidget *mainWindow);
-
-private:
-    void closeEvent(QCloseEvent *) override;
 };

@@ -5,10 +5,10 @@
 #include "Editor/Pictures/PagePictures.h"
 #include "Editor/Shared/BlockCatalogue.h"
 #include "Editor/Shared/Commands.h"
+#include "Editor/Shared/Docks.h"
 #include "Editor/Shared/EditorNotifications.h"
 #include "Editor/Shared/EditorResources.h"
 #include "Editor/Shared/ToolTips.h"
-#include "Editor/Shared/WorkingPlace.h"
 #include "Editor/Transfer/BlockDrag.h"
 #include "Kit/Drawing.h"
 #include "Kit/Look.h"
@@ -345,7 +345,7 @@ void PageView::mousePressEvent(QMouseEvent *event)
 {
     if (event->button() != Qt::LeftButton)
         return;
-    WorkingPlace::choose(*this);
+    setFocus(Qt::MouseFocusReason);
     const QPoint point = event->pos() + origin();
     originAtPress_ = origin();
     if (isScrollingByDragging_)
@@ -377,15 +377,15 @@ void PageView::mouseMoveEvent(QMouseEvent *event)
     }
 }
 
-/// Whether another window takes drops there, as an inspector does.
+/// Whether a dock or another window takes drops there, as an inspector does.
 bool PageView::isDropTarget(const QPointF &place) const
 {
     const QWidget *target = QApplication::widgetAt(place.toPoint());
-    if (!target || target->window() == window())
+    if (!target || (target->window() == window() && !Dock::around(target)))
         return false;
     while (target && !target->acceptDrops())
-        target = target->parentWidget();
-    return target;
+        target = target->isWindow() ? nullptr : target->parentWidget();
+    return target && target != window();
 }
 
 void PageView::autoScroll()
@@ -500,7 +500,8 @@ void PageView::dropEvent(QDropEvent *event)
     if (!drop_)
         return event->ignore();
     drop_->movePointerTo(event->position().toPoint() + origin(), !(event->modifiers() & Qt::ControlModifier));
-    WorkingPlace::choose(*this);
+    activateWindow(); // a palette that was pulled off may have the keyboard
+    setFocus(Qt::MouseFocusReason);
     event->setDropAction(Qt::CopyAction);
     event->setAccepted(drop_->perform());
     drop_.reset();
@@ -515,7 +516,7 @@ bool PageView::doAcceptActionElementDrag(const QMimeData &dragged, const std::op
         drop.moveToDefaultLocation();
     if (!drop.perform())
         return false;
-    WorkingPlace::choose(*this);
+    setFocus(Qt::MouseFocusReason);
     return true;
 }
 
@@ -612,7 +613,7 @@ void PageView::contextMenuEvent(QContextMenuEvent *event)
 {
     if (!editor_.page() || gestures_.mode() != PageMouseMode::None)
         return;
-    WorkingPlace::choose(*this);
+    setFocus(Qt::MouseFocusReason);
     QPointF point = event->pos() + origin();
     if (event->reason() == QContextMenuEvent::Mouse)
         editor_.selectForMenuAt(point);

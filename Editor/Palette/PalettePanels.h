@@ -9,7 +9,7 @@ class PaletteList;
 class PaletteSourceView;
 class QScrollArea;
 
-/// A panel of a palette window: a list of items above the description of the selected one. The description
+/// A panel of a palette: a list of items above the description of the selected one. The description
 /// is as high as the user last dragged it in any window.
 class PaletteContentController : public VXSplitView, public Platform::Object
 {

@@ -5,7 +5,6 @@
 #include "Editor/Palette/DeviceProblemsButton.h"
 #include "Editor/Palette/PaletteLiveController.h"
 #include "Editor/Shared/Commands.h"
-#include "Editor/Shared/FirstPlaces.h"
 #include "Kit/Layout.h"
 #include "Platform/PropertyLists/Values.h"
 
@@ -39,23 +38,20 @@ constexpr auto objectsSplitViewKey = "ObjectsSplitViewState";
 constexpr auto liveSplitViewKey = "LiveSplitViewState";
 constexpr auto panelKey = "PanelSelection";
 
-class PaletteWindows : public ToolWindowList
+class Palettes : public DockList
 {
 public:
-    explicit PaletteWindows(QWidget *mainWindow)
-        : ToolWindowList("EditorDelegate_PaletteWindowState",
+    explicit Palettes(QWidget *mainWindow)
+        : DockList("EditorDelegate_PaletteWindowState",
                          [=] { return new PaletteWindowController(mainWindow); })
     {
         std::vector<CommandHandler> handlers{{Command::NewPalette, [this] { showContent(0); }}};
         for (const auto &content : contents)
-            handlers.push_back({content.command, [this, tag = content.tag] {
-                                    showContent(tag);
-                                    windows().front()->uncover();
-                                }});
+            handlers.push_back({content.command, [this, tag = content.tag] { showContent(tag); }});
         Commands::offer(nullptr, handlers);
     }
 
-    ~PaletteWindows() override
+    ~Palettes() override
     {
         Commands::withdraw({Command::NewPalette});
         for (const auto &content : contents)
@@ -65,21 +61,20 @@ public:
 
 } // namespace
 
-std::unique_ptr<ToolWindowList> PaletteWindowController::restoreAll(QWidget *mainWindow)
+std::unique_ptr<DockList> PaletteWindowController::restoreAll(QWidget *mainWindow)
 {
-    return std::make_unique<PaletteWindows>(mainWindow);
+    return std::make_unique<Palettes>(mainWindow);
 }
 
 PaletteWindowController::PaletteWindowController(QWidget *mainWindow)
-    : PaletteWindow(mainWindow),
+    : PaletteDock(localized("Palette"), mainWindow),
       popUp_(new QComboBox),
       panels_(new QStackedLayout),
       sources_(new PaletteSourceController),
       objects_(new PaletteObjectController),
       live_(new PaletteLiveController)
 {
-    postStartupStep(nullptr, localized("Building Palette window…"));
-    setWindowTitle(localized("Palette"));
+    postStartupStep(nullptr, localized("Building Palette…"));
     popUp_->setAccessibleName(localized("Category"));
     popUp_->setFocusPolicy(Qt::TabFocus);
     for (const auto &content : contents)
@@ -87,17 +82,24 @@ PaletteWindowController::PaletteWindowController(QWidget *mainWindow)
     connect(popUp_, &QComboBox::activated, this, [this] { showContent(popUp_->currentData().toInt()); });
 
     using namespace Layout;
-    fill(*this, column({bar({column({popUp_, new DeviceProblemsButton(this)})}), panels_}, 0));
+    setWidget(widgetOf(column({bar({column({popUp_, new DeviceProblemsButton(this)})}), panels_}, 0)));
     panels_->addWidget(sources_);
     panels_->addWidget(objects_);
     panels_->addWidget(live_);
 
     setMinimumWidth(208); // a block beside a scroll bar
-    takeFirstPlace(FirstPlaces::palette);
-    const int lastDivider = height() - std::min(190, height() * 2 / 5);
-    sources_->setDividerPositions({std::min(106, height() / 5), lastDivider});
-    objects_->setDividerPositions({lastDivider});
-    live_->setDividerPositions({lastDivider});
+    // Their places, and the height that they are for.
+    const bool isHigh = hasRoomForColumns(*screen());
+    const int height = 600, devices = isHigh ? 106 : 62, lastDivider = height - (isHigh ? 190 : 60);
+    sources_->setDividerPositions({devices, lastDivider, height});
+    objects_->setDividerPositions({lastDivider, height});
+    live_->setDividerPositions({lastDivider, height});
+    for (const auto &[view, name] : {std::pair<VXSplitView *, const char *>(sources_, "PaletteSources"),
+                                     {objects_, "PaletteObjects"},
+                                     {live_, "PaletteLive"}}) {
+        view->setAutosaveName(name); // where earlier versions kept them
+        view->setAutosaveName({});
+    }
 }
 
 void PaletteWindowController::showContent(int tag)
@@ -106,6 +108,7 @@ void PaletteWindowController::showContent(int tag)
     if (index < 0)
         return;
     popUp_->setCurrentIndex(index);
+    setWindowTitle(popUp_->currentText());
     const auto *old = static_cast<PaletteContentController *>(panels_->currentWidget());
     PaletteContentController *panel = sources_;
     if (tag == liveTag) {
@@ -123,7 +126,7 @@ void PaletteWindowController::showContent(int tag)
 
 QVariantMap PaletteWindowController::stateToRestore() const
 {
-    QVariantMap state = ToolWindow::stateToRestore();
+    QVariantMap state;
     state.insert(sourceSplitViewKey, sources_->stateAsString());
     state.insert(objectsSplitViewKey, objects_->stateAsString());
     state.insert(liveSplitViewKey, live_->stateAsString());
@@ -133,7 +136,6 @@ QVariantMap PaletteWindowController::stateToRestore() const
 
 void PaletteWindowController::restoreWindowState(const QVariantMap &state)
 {
-    ToolWindow::restoreWindowState(state);
     const auto restore = [](VXSplitView &view, const QVariant &text) {
         if (text.typeId() == QMetaType::QString && !text.toString().isEmpty())
             view.setStateWithString(text.toString());
@@ -143,16 +145,4 @@ void PaletteWindowController::restoreWindowState(const QVariantMap &state)
     restore(*live_, state[liveSplitViewKey]);
     if (const auto tag = intValue(state[panelKey]))
         showContent(*tag);
-}
-
-void PaletteWindowController::acquireLegacyWindowState()
-{
-    restoreFrameNamed("Palette");
-    const auto adopt = [](VXSplitView &view, const char *name) {
-        view.setAutosaveName(name);
-        view.setAutosaveName({});
-    };
-    adopt(*sources_, "PaletteSources");
-    adopt(*objects_, "PaletteObjects");
-    adopt(*live_, "PaletteLive");
 }

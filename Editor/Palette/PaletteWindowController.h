@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Editor/Shared/ToolWindows.h"
+#include "Editor/Shared/Docks.h"
 
 #include <memory>
 
@@ -11,18 +11,17 @@ class PaletteSourceController;
 class QComboBox;
 class QStackedLayout;
 
-/// A window from which the user drags blocks and controls onto pages, and configurations into the outline.
-class PaletteWindowController : public PaletteWindow
+/// A palette, from which the user drags blocks and controls onto pages, and configurations into the outline.
+class PaletteWindowController : public PaletteDock
 {
 public:
-    /// Opens the palettes that were open at the last quit, and offers the commands that show them.
-    static std::unique_ptr<ToolWindowList> restoreAll(QWidget *mainWindow);
+    /// Makes the palettes of the last run, and offers the commands that show them.
+    static std::unique_ptr<DockList> restoreAll(QWidget *mainWindow);
 
     explicit PaletteWindowController(QWidget *mainWindow);
 
     QVariantMap stateToRestore() const override;
     void restoreWindowState(const QVariantMap &state) override;
-    void acquireLegacyWindowState() override;
     /// 1 shows the devices, 10 the controls that are used, the others a category of the block catalogue.
     void showContent(int tag) override;
 

@@ -41,7 +41,7 @@ constexpr Row rows[] = {
      .text = "Keystrokes Palette",
      .shortcut = "Ctrl+K",
      .icon = "keystrokes_icon",
-     .toolTip = "Show the Keystrokes Palette window"},
+     .toolTip = "Show the Keystrokes Palette"},
     {.command = Command::ShowImageViewer,
      .text = "Screenshot Viewer",
      .icon = "Toolbar/ScreenshotViewer",
@@ -104,7 +104,7 @@ constexpr Row rows[] = {
     {Command::RestoreVirtualDevice, "Restore Virtual Device"},
 
     // Palettes
-    {Command::NewPalette, "New Palette Window"},
+    {Command::NewPalette, "New Palette"},
     {.command = Command::ShowSources, .text = "Sources", .shortcut = "Ctrl+1"},
     {.command = Command::ShowLive, .text = "Live", .shortcut = "Ctrl+L"},
     {.command = Command::ShowOutputs, .text = "Outputs", .shortcut = "Ctrl+2"},
@@ -116,7 +116,7 @@ constexpr Row rows[] = {
     {.command = Command::ShowExtras, .text = "Extras", .shortcut = "Ctrl+8"},
 
     // Inspectors
-    {Command::NewInspector, "New Inspector Window"},
+    {Command::NewInspector, "New Inspector"},
     {.command = Command::ShowProperties, .text = "Properties", .shortcut = "Ctrl+I"},
     {.command = Command::ShowNote, .text = "Note", .shortcut = "Ctrl+Shift+I"},
     {.command = Command::ShowQuickHelp, .text = "Quick Help", .shortcut = "F1"},
@@ -203,14 +203,9 @@ std::optional<CommandHandler> handlerOf(Command command, QWidget *widget)
 /// A copy, since a command may take away the widget that offered it.
 std::optional<CommandHandler> find(Command command, QWidget *from)
 {
-    for (QWidget *widget = from ? from : WorkingPlace::widget(); widget;) {
+    for (QWidget *widget = from ? from : WorkingPlace::widget(); widget; widget = widget->parentWidget())
         if (auto handler = handlerOf(command, widget))
             return handler;
-        QWidget *parent = widget->parentWidget();
-        QWidget *focus =
-            !from && parent && widget->isWindow() ? WorkingPlace::focusIn(*parent->window()) : nullptr;
-        widget = focus && focus->window() == parent->window() ? focus : parent;
-    }
     return handlerOf(command, nullptr);
 }
 
@@ -352,7 +347,7 @@ void Commands::offer(QWidget *widget, std::vector<CommandHandler> handlers)
     auto &offered = offers()[widget];
     for (CommandHandler &handler : handlers)
         offered.insert_or_assign(handler.command, std::move(handler));
-    WorkingPlace::widget(); // starts to follow the keyboard
+    WorkingPlace::widget(); // starts to follow the focus
     static const auto &undoKeys [[maybe_unused]] = *new UndoKeys;
     statesChanged();
 }

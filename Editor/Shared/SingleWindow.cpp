@@ -1,6 +1,5 @@
 #include "Editor/Shared/SingleWindow.h"
 
-#include "Editor/Shared/WorkingPlace.h"
 #include "Kit/WindowAdditions.h"
 #include "Platform/Preferences.h"
 
@@ -34,12 +33,7 @@ QWidget &SingleWindow::window()
     return *window_;
 }
 
-void SingleWindow::present()
-{
-    QWidget &shown = window();
-    shown.setWindowState(shown.windowState() & ~Qt::WindowMinimized);
-    WorkingPlace::moveTo(shown);
-}
+void SingleWindow::present() { bringToFront(window()); }
 
 bool SingleWindow::eventFilter(QObject *, QEvent *event)
 {

@@ -90,8 +90,8 @@ private:
         const QRect box(12, 12, 206, 194), caption(box.left(), box.bottom() + 7, box.width(), 24);
         QPainter painter(this);
         painter.setRenderHint(QPainter::Antialiasing);
-        // Commands mean it also while another window has the keyboard.
-        const bool isMeant = WorkingPlace::focusIn(*window()) == this;
+        // Commands mean it also while a menu has the focus.
+        const bool isMeant = WorkingPlace::widget() == this;
         const bool isMarked = isMeant || isDown() || isDragTarget;
         const QPen frame =
             isMarked ? QPen(palette().highlight(), 2) : QPen(Look::text(underMouse() ? 55 : 25), 1);

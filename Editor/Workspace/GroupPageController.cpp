@@ -2,12 +2,12 @@
 
 #include "Basics/CorvaneUndoManager.h"
 #include "Editor/Shared/Selection.h"
-#include "Editor/Shared/WorkingPlace.h"
 #include "Editor/Transfer/BlockTransfer.h"
 #include "Editor/Transfer/ExportFile.h"
 #include "Editor/Workspace/CollectionWSController.h"
 #include "Programming/Page/ElementPage.h"
 
+#include <QApplication>
 #include <QLineEdit>
 #include <QScopedValueRollback>
 
@@ -109,8 +109,7 @@ void GroupPageController::didChangeItems(const Items &added)
 void GroupPageController::didAddVirtualDevice(const Item & /*added*/)
 {
     host_.currentPane().setFocus();
-    WorkingPlace::moveTo(*outline_->window()); // an inspector may have opened the menu
-    if (auto *name = qobject_cast<QLineEdit *>(WorkingPlace::focusIn(*outline_->window())))
+    if (auto *name = qobject_cast<QLineEdit *>(QApplication::focusWidget()))
         name->selectAll(); // what is typed replaces it
 }
 

@@ -1,7 +1,6 @@
 #include "Editor/Workspace/GroupPageOutline.h"
 
 #include "Editor/Shared/Commands.h"
-#include "Editor/Shared/WorkingPlace.h"
 #include "Editor/Workspace/DragScroll.h"
 #include "Editor/Workspace/ItemCommands.h"
 #include "Kit/Look.h"
@@ -203,7 +202,7 @@ void GroupPageOutline::selectForUser(const Items &items)
 
 void GroupPageOutline::didSelectForUser()
 {
-    WorkingPlace::choose(*this);
+    setFocus(Qt::MouseFocusReason);
     delegate_.outlineSelectionDidChange();
 }
 

@@ -1,6 +1,7 @@
 #include "Editor/Workspace/WorkspaceView.h"
 
 #include "Editor/Page/PageView.h"
+#include "Editor/Shared/Docks.h"
 #include "Editor/Shared/EditorNotifications.h"
 #include "Editor/Shared/WorkingPlace.h"
 #include "Editor/Workspace/CollectionWSController.h"
@@ -8,7 +9,6 @@
 #include "Editor/Workspace/GroupPageController.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
-#include "Kit/VXSplitView.h"
 #include "Platform/UndoManager.h"
 
 #include <QApplication>
@@ -67,7 +67,7 @@ private:
 namespace
 {
 
-constexpr int leastCategoryWidth = 200, usualCategoryWidth = 224, leastPaneWidth = 600;
+constexpr int leastCategoryWidth = 200;
 
 /// The gear says that there is a menu; an arrow beside it would not fit.
 class ActionButton : public QToolButton
@@ -88,29 +88,21 @@ QWidget *panelOf(QWidget *itsBar, QWidget *content)
 
 QWidget *barOf(const QWidget *panel) { return panel->layout()->itemAt(0)->widget(); }
 
-QWidgetList tabStopsOf(QWidget &pane)
-{
-    QWidgetList stops;
-    for (QWidget *each = pane.nextInFocusChain(); each != &pane; each = each->nextInFocusChain())
-        if (pane.isAncestorOf(each) && each->focusPolicy() & Qt::TabFocus && !each->focusProxy())
-            stops << each;
-    return stops;
-}
-
 } // namespace
 
-WorkspaceView::WorkspaceView(QWidget *toolButtons, QWidget *statusBar)
-    : splitView_(new VXSplitView(Qt::Horizontal, 1)), statusBar_(statusBar)
+WorkspaceView::WorkspaceView(QWidget *toolButtons) : outline_(new QDockWidget(this))
 {
-    splitView_->addWidget(makeCategoryPanel());
-    splitView_->addWidget(makeWorkspacePanel(toolButtons));
-    splitView_->setStretchFactor(1, 1);
-    splitView_->setMinimumWidth(leastCategoryWidth + splitView_->widget(1)->minimumSizeHint().width() + 120);
-    splitView_->widget(0)->setMinimumWidth(leastCategoryWidth);
-    splitView_->setDividerPositions({usualCategoryWidth});
-    splitView_->setAutosaveName("Editor");
+    prepareForDocks(*this);
+    setAcceptDrops(true);
+    outline_->setObjectName("Outline");
+    outline_->setTitleBarWidget(new QWidget);
+    outline_->setFeatures(QDockWidget::NoDockWidgetFeatures);
+    outline_->setWidget(makeCategoryPanel());
+    outline_->setMinimumWidth(leastCategoryWidth);
+    addDockWidget(Qt::LeftDockWidgetArea, outline_);
+    setCentralWidget(makeWorkspacePanel(toolButtons));
 
-    QWidget *left = barOf(splitView_->widget(0)), *right = barOf(splitView_->widget(1));
+    QWidget *left = barOf(outline_->widget()), *right = barOf(centralWidget());
     const int barHeight = std::max(left->sizeHint().height(), right->sizeHint().height());
     left->setMinimumHeight(barHeight);
     right->setMinimumHeight(barHeight);
@@ -123,19 +115,17 @@ WorkspaceView::WorkspaceView(QWidget *toolButtons, QWidget *statusBar)
         categoryPopUp_->addItem(category->title());
         lists_->addWidget(category->listView());
     }
-    // Only now, so that the Tab key comes to the status bar after the outline.
-    fill(*this, column({growing(splitView_), statusBar}, 0));
-    // Whoever has just chosen a page has the keyboard in the outline, where the page's view isn't asked.
+    // Whoever has just chosen a page has the focus in the outline, where the page's view isn't asked.
     const auto pageView = [this] {
         return dynamic_cast<PageView *>(pane_->findChild<QAbstractScrollArea *>());
     };
-    const auto pictureState = [=] {
-        return pageView() ? Commands::state(Command::CopyPagePicture, pageView()) : CommandState{false};
-    };
-    Commands::offer(this, {{Command::Export, [this] { currentController_->doExportSelection(); },
-                            [this] { return CommandState{currentController_->canExportCurrentSelection()}; }},
-                           {Command::CopyPagePicture,
-                            [=] { Commands::perform(Command::CopyPagePicture, pageView()); }, pictureState}});
+    for (const Command command : {Command::CopyPagePicture, Command::ResetPage})
+        Commands::offer(this, {{command, [=] { Commands::perform(command, pageView()); }, [=] {
+                                    return pageView() ? Commands::state(command, pageView()) : CommandState{false};
+                                }}});
+    Commands::offer(this, {{Command::Export, [this] { currentController_->doExportSelection(); }, [this] {
+                                return CommandState{currentController_->canExportCurrentSelection()};
+                            }}});
     observations_.observe(ScratchpadControllerImport, [this](const Notification &import) {
         const auto items = import.info[ScratchpadControllerItemsKey].value<ProgrammingItems::Items>();
         if (items.empty())
@@ -205,17 +195,12 @@ void WorkspaceView::showTopic(const CategoryController::Topic &topic, bool allow
     if (pane_ && pane_->topic() == topic && !allowRepeats)
         return;
     CollectionWSController *old = pane_;
-    const bool hadFocus = old && old->isAncestorOf(WorkingPlace::focusIn(*window()));
+    const bool hadFocus = old && old->isAncestorOf(WorkingPlace::widget());
     if (old)
         old->willBeReleased();
     pane_ = CollectionWSController::controllerFor(topic);
     pane_->passOnDrop = std::bind_front(&GroupPageController::dropOnWindow, programming_);
     paneParent_->layout()->addWidget(pane_);
-    // The Tab key comes to the newest widgets last, but the status bar shall be. That moves, not the pane:
-    // its widgets that only pass the focus on would stay behind, and catch the key before it comes around.
-    if (const QWidgetList stops = tabStopsOf(*pane_); statusBar_ && !stops.empty())
-        for (QWidget *before = stops.back(); QWidget * stop : tabStopsOf(*statusBar_))
-            setTabOrder(std::exchange(before, stop), stop);
     if (hadFocus)
         currentController_->listView()->setFocus();
     if (old) {
@@ -241,32 +226,27 @@ void WorkspaceView::refreshPane()
     paneTitle_->display(pane_->title(), pane_->stateText());
 }
 
-void WorkspaceView::resizeEvent(QResizeEvent *)
-{
-    // The pane keeps its room against the divider, as far as the window has it.
-    const int room = width() - leastCategoryWidth - splitView_->handleWidth();
-    splitView_->widget(1)->setMinimumWidth(std::clamp(room, 0, leastPaneWidth));
-}
-
 void WorkspaceView::showEvent(QShowEvent *event)
 {
-    window()->setAcceptDrops(true);
-    window()->installEventFilter(this);
+    QMainWindow::showEvent(event);
     if (!event->spontaneous())
         currentController_->listView()->setFocus();
 }
 
-bool WorkspaceView::eventFilter(QObject *, QEvent *event)
+bool WorkspaceView::event(QEvent *event)
 {
     const QEvent::Type type = event->type();
     if (type != QEvent::DragEnter && type != QEvent::DragMove && type != QEvent::Drop)
-        return false;
+        return QMainWindow::event(event);
     auto *drag = static_cast<QDropEvent *>(event);
+    const QPoint place = drag->position().toPoint();
     const ItemTransfer::Content content = ItemTransfer::contentOf(*drag->mimeData());
-    if (content != ItemTransfer::Blocks && content != ItemTransfer::Device)
-        return false;
+    if ((content != ItemTransfer::Blocks && content != ItemTransfer::Device) || Dock::around(childAt(place))) {
+        drag->ignore();
+        return true;
+    }
     if (type == QEvent::Drop)
-        programming_->dropOnWindow(*drag->mimeData(), window()->mapToGlobal(drag->position().toPoint()));
+        programming_->dropOnWindow(*drag->mimeData(), mapToGlobal(place));
     drag->setDropAction(Qt::CopyAction);
     drag->accept();
     return true;

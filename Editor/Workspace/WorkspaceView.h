@@ -3,36 +3,36 @@
 #include "Editor/Shared/TreeObserver.h"
 #include "Editor/Workspace/CategoryController.h"
 
-#include <QWidget>
+#include <QMainWindow>
 
 class GroupPageController;
 class PaneTitle;
 class QComboBox;
 class QMenu;
 class QStackedLayout;
-class VXSplitView;
 
 /// Posted when the pane of an object has come, and when one has gone and left the place empty.
 extern const Platform::NotificationName EditorControllerTopicAreaFilled;
 extern const Platform::NotificationName EditorControllerTopicAreaCleared;
 
-/// All of the main window below its menu bar: the category with its outline at the left, the pane of what is
-/// selected there at the right. The status bar is inside, so that the same commands hold there. It also takes
-/// the blocks and devices that are dropped anywhere else on its window.
-class WorkspaceView : public QWidget, public CategoryController::Host
+/// The main window without what stands around it: the category with its outline in a dock at the left, the
+/// pane of what is selected there in the middle. It also takes the blocks and devices that are dropped
+/// anywhere else on it, but for other docks.
+class WorkspaceView : public QMainWindow, public CategoryController::Host
 {
 public:
     /// The tool buttons stand above the pane, at the right of its title.
-    explicit WorkspaceView(QWidget *toolButtons, QWidget *statusBar = nullptr);
+    explicit WorkspaceView(QWidget *toolButtons);
     ~WorkspaceView() override;
 
     CategoryController &currentController() const { return *currentController_; }
     CollectionWSController &currentPane() const override { return *pane_; }
 
 protected:
-    void resizeEvent(QResizeEvent *event) override;
+    bool event(QEvent *event) override;
     void showEvent(QShowEvent *event) override;
-    bool eventFilter(QObject *watched, QEvent *event) override;
+
+    QDockWidget *outline_;
 
 private:
     QWidget *makeCategoryPanel();
@@ -42,8 +42,6 @@ private:
     void showProgramming() override { loadController(0); }
     void refreshPane();
 
-    VXSplitView *splitView_;
-    QWidget *statusBar_;
     QComboBox *categoryPopUp_;
     QMenu *actionMenu_;
     QStackedLayout *lists_;

@@ -54,7 +54,10 @@ struct Program : QProcess {
     {
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert("HOME", Folders::home());
-        environment.insert("ASAN_OPTIONS", "detect_leaks=0"); // libdbus leaks where there is no bus
+        // libdbus leaks where there is no bus.
+        environment.insert("ASAN_OPTIONS", "detect_leaks=0:verify_asan_link_order=0");
+        if (path == editorProgram)
+            environment.insert("LD_PRELOAD", widgetPlaces);
         environment.insert("QT_QPA_PLATFORM", "xcb");
         for (const char *ofTheUser : {"WAYLAND_DISPLAY", "XDG_CURRENT_DESKTOP", "XDG_SESSION_TYPE",
                                       "QT_QPA_PLATFORMTHEME", "QT_SCALE_FACTOR", "SESSION_MANAGER"})
@@ -228,14 +231,34 @@ protected:
     {
         editor.reset();
         AWAIT(shown().empty());
-        const QStringList withoutToolWindows{"-EditorDelegate_PaletteWindowState", "none",
-                                             "-EditorDelegate_InspectorWindowState", "none"};
-        editor.emplace(program, arguments + withoutToolWindows + logToTest);
+        const QStringList withoutDocks{"-EditorDelegate_PaletteWindowState", "none",
+                                       "-EditorDelegate_InspectorWindowState", "none"};
+        editor.emplace(program, arguments + withoutDocks + logToTest);
         const auto hasStarted = [this] {
             const Shown window = latestOf(1);
             return window.frame.width() > 800 && hasKeyboard(window); // the splash is narrow
         };
         AWAIT(hasStarted());
+    }
+
+    struct Widget {
+        QRect place;
+        bool hasFocus = false; ///< or something in it
+    };
+    /// The one that shows with that accessible name, such as a dock; empty where none does.
+    Widget widget(const QByteArray &name)
+    {
+        editor->write(name + '\n');
+        editor->waitForReadyRead(patience);
+        const QList<QByteArray> words = editor->readLine().trimmed().split(' ');
+        const auto number = [&](int index) { return words.value(index).toInt(); };
+        return {QRect(number(0), number(1), number(2), number(3)), number(4) != 0};
+    }
+    QRect placeOf(const QByteArray &name)
+    {
+        QRect place;
+        EXPECT_TRUE(waitFor([&] { return !(place = widget(name).place).isEmpty(); })) << name.data();
+        return place;
     }
 
     /// The last key is pressed while the others are held.
@@ -401,17 +424,14 @@ protected:
     }
 
     /// Of the script block that stands 200 below that of a device, in the inspector.
-    void clickIntoScript() const
+    void clickIntoScript()
     {
         press({XK_Home});
         AWAIT(outputOfDeviceBlock());
         click(*outputOfDeviceBlock() + QPoint(50, 190));
         press({XK_Control_L, XK_i});
-        const Shown inspector = latestOf(2);
-        const QPoint field = inspector.frame.topLeft() + QPoint(200, 240);
-        AWAIT(picture().pixelColor(field) == Qt::white);
-        focus(inspector);
-        click(field);
+        click(placeOf("Script Source").center());
+        AWAIT(widget("Script Source").hasFocus);
     }
 
     std::optional<Program> editor;

@@ -18,7 +18,6 @@ TEST_F(WholeEditor, AKeyOfARealPadIsWiredToItsBacklight)
     press({XK_Home});
     const Shown mainWindow = shown().front();
     press({XK_Control_L, XK_1}); // Sources
-    AWAIT(shown().size() == 2);
 
     const auto dragToPage = [&](const QByteArray &title, int down) {
         QStringList place;

@@ -74,15 +74,15 @@ TEST_F(WholeEditorFocus, ADelayIsDraggedFromThePaletteAndSetInTheInspectorAloneA
     const QPoint buttonOutput = *outputOfDeviceBlock(), target = buttonOutput + QPoint(0, 15);
 
     press({XK_Control_L, XK_7}); // Timers
-    const QRect palette = latestOf(2).frame;
-    const QPoint delay(palette.center().x(), palette.top() + 140);
+    const QRect blocks = placeOf("Building Blocks");
+    const QPoint delay(blocks.center().x(), blocks.top() + 100);
     AWAIT(picture().pixelColor(delay + QPoint(70, 0)).hsvSaturation() > 50);
     mouse(delay, Button1, true);
     // The picture that hangs on the pointer is a window like a menu.
     int moves = 0;
     AWAIT((moveMouse(delay - QPoint(5 + ++moves % 2, 0)), !shown(true).empty()));
     const QImage before = picture();
-    const QRect edgeOfPage(shown().front().frame.left() + 220, target.y() + 100, 12, 1);
+    const QRect edgeOfPage(placeOf("Page").left() - 2, target.y() + 100, 12, 1);
     AWAIT((moveMouse(target + QPoint(++moves % 2, 0)), picture(edgeOfPage) != before.copy(edgeOfPage)));
     mouse(target, Button1, false);
     AWAIT(shown(true).empty());
@@ -106,12 +106,8 @@ TEST_F(WholeEditorFocus, ADelayIsDraggedFromThePaletteAndSetInTheInspectorAloneA
     const QString afterDrop = savedDurations();
 
     press({XK_Control_L, XK_i});
-    const Shown inspector = latestOf(3);
-    const QPoint field = inspector.frame.topLeft() + QPoint(110, 92);
     const auto typeDuration = [&](std::initializer_list<KeySym> keys) {
-        AWAIT(picture().pixelColor(field) == Qt::white);
-        focus(inspector);
-        click(field);
+        click(placeOf("Duration").center());
         press({XK_Control_L, XK_a});
         for (const KeySym key : keys)
             press({key});
@@ -124,14 +120,12 @@ TEST_F(WholeEditorFocus, ADelayIsDraggedFromThePaletteAndSetInTheInspectorAloneA
     AWAIT(savedDurations() == "0.25 2 3");
 
     // A frame drawn from the empty page across the three.
-    const QImage withOne = picture(inspector.frame);
-    focus(shown().front());
+    const QRect field = placeOf("Duration");
+    const QImage withOne = picture(field);
     mouse(buttonOutput + QPoint(-110, 350), Button1, true);
     moveMouse(target + QPoint(0, 5));
     mouse(target + QPoint(0, 5), Button1, false);
-    const QRect text(field - inspector.frame.topLeft() - QPoint(0, 8),
-                     QSize(40, 16)); // where "<Multiple>" begins
-    AWAIT(!looksAlike(picture(inspector.frame).copy(text), withOne.copy(text)));
+    AWAIT(!looksAlike(picture(field), withOne)); // "<Multiple>"
     ASSERT_NO_FATAL_FAILURE(typeDuration({XK_1, XK_period, XK_5}));
     AWAIT(savedDurations() == "1.5 1.5 1.5");
     press({XK_Control_L, XK_z});
@@ -242,8 +236,7 @@ TEST_F(WholeEditor, OpensAndShowsABlockWhileItsApplicationsFileHangs)
     AWAIT(outputOfDeviceBlock());
     click(*outputOfDeviceBlock() - QPoint(0, 15));
     press({XK_Control_L, XK_i});
-    const QRect inspector = latestOf(2).frame;
-    click({inspector.center().x(), inspector.bottom() - 46}); // Add
+    click(placeOf("Add").center());
     AWAIT(shown(true).size() == 1);
     const size_t windows = shown().size();
     press({XK_Up}); // Choose other application…

@@ -294,7 +294,7 @@ Control paletteButton()
     const auto show = [](PropertiesController &form) {
         Commands::perform(Command::ShowKeyboardPanel, &form);
     };
-    return {{}, nullptr, Button{"Keystrokes Palette", show}, "Open the Keystrokes Palette window"};
+    return {{}, nullptr, Button{"Keystrokes Palette", show}, "Open the Keystrokes Palette"};
 }
 
 Control modifier(const char *property, KnownText title)
@@ -332,7 +332,7 @@ std::vector<Panel> keyPanels()
          .controls = {{{},
                        "TrueEventNumber",
                        custom<SingleKeyView>(),
-                       "Drop a key here from the Keystrokes Palette window"},
+                       "Drop a key here from the Keystrokes Palette"},
                       modifier("ShiftModifier", "Shift"),
                       modifier("ControlModifier", "Ctrl"),
                       modifier("OptionModifier", "Alt"),

@@ -64,10 +64,10 @@ CellList::Row rowOf(const ElementType &control)
         name.toolTip = localized("This control will use its standard name");
 
     CellList::Cell shown{.icon = Look::listIcon("ControllerInfo/VisibleOn"),
-                         .toolTip = localized("This control will be shown in the Palette window")};
+                         .toolTip = localized("This control will be shown in the palette")};
     if (control.hidden)
         shown = {.icon = Look::listIcon("ControllerInfo/VisibleOff"),
-                 .toolTip = localized("This control will not be shown in the Palette window")};
+                 .toolTip = localized("This control will not be shown in the palette")};
 
     CellList::Cell block{.value = control.className(), .isEnabled = control.usagePage() != 8};
     for (const Behavior &behavior : behaviors) {
@@ -81,11 +81,11 @@ CellList::Row rowOf(const ElementType &control)
     if (!isOutput(control) && control.scroll)
         scrolls = {.icon = Look::listIcon("ControllerInfo/AutoScrollOn"),
                    .toolTip =
-                       localized("This control will cause the Palette window to automatically scroll")};
+                       localized("This control will cause the palette to automatically scroll")};
     else if (!isOutput(control))
         scrolls = {.icon = Look::listIcon("ControllerInfo/AutoScrollOff"),
                    .toolTip =
-                       localized("This control will not cause the Palette window to automatically scroll")};
+                       localized("This control will not cause the palette to automatically scroll")};
     return {control.typeID, {{control.standardName()}, name, block, shown, scrolls}};
 }
 
@@ -199,7 +199,7 @@ private:
         showsDevice_ = Widgets::button<QCheckBox>(
             localized("Show Device in Palette"),
             [this] { didEdit(assign(type_->hidden, !showsDevice_->isChecked())); },
-            localized("Show/hide the controller in the Palette window"));
+            localized("Show/hide the controller in the palette"));
         for (QLabel *value : {serialNumber_, preset_}) {
             value->setTextFormat(Qt::PlainText);
             value->setMinimumHeight(product_->sizeHint().height());
@@ -249,10 +249,10 @@ private:
             return box;
         };
         showsControl_ =
-            checkBox("Show Control in Palette", "Show/hide the control in the Palette window",
+            checkBox("Show Control in Palette", "Show/hide the control in the palette",
                      [](ElementType &control, bool isOn) { return assign(control.hidden, !isOn); });
         scrolls_ = checkBox("Scroll Palette to Control",
-                            "When this box is checked, the Palette window will automatically scroll to the "
+                            "When this box is checked, the palette will automatically scroll to the "
                             "control being used",
                             [](ElementType &control, bool isOn) {
                                 return !isOutput(control) && assign(control.scroll, isOn);

@@ -6,11 +6,9 @@
 #include "Editor/Application/AboutWindow.h"
 #include "Editor/Application/EditorController.h"
 #include "Editor/Application/EditorDelegate.h"
-#include "Editor/Inspector/InfoController.h"
-#include "Editor/Palette/PaletteWindowController.h"
 #include "Editor/Shared/Commands.h"
 #include "Editor/Shared/EditorResources.h"
-#include "Editor/Shared/ToolWindows.h"
+#include "Editor/Shared/Docks.h"
 #include "Engine/GantrixHelper.h"
 #include "Kit/VXStatusBar.h"
 #include "Peribus/HIDAttributes.h"
@@ -28,6 +26,7 @@
 #include <QLineEdit>
 #include <QMenuBar>
 #include <QMessageBox>
+#include <QStatusBar>
 #include <QTest>
 
 #include <gtest/gtest.h>
@@ -55,26 +54,20 @@ void activate(QWidget *window)
     ASSERT_TRUE(QTest::qWaitFor([=] { return QApplication::activeWindow() == window; }, 20'000));
 }
 
+/// Their window titles, which tell what they show.
+QStringList openDocks(const QWidget &mainWindow)
+{
+    QStringList titles;
+    for (const auto *dock : mainWindow.findChildren<QDockWidget *>())
+        if (dock->isVisible() && !dock->windowTitle().isEmpty())
+            titles << dock->windowTitle();
+    titles.sort();
+    return titles;
+}
+
 bool isDirty() { return CorvaneUndoManager::currentUndoManager()->dirty(); }
 
 bool isSaved() { return ProgrammingDocument::read().source == ProgrammingDocument::Document; }
-
-struct Tool : ToolWindow {
-    using ToolWindow::ToolWindow;
-    void showContent(int newTag) override { tag = newTag; }
-    QVariantMap stateToRestore() const override
-    {
-        QVariantMap state = ToolWindow::stateToRestore();
-        state["Tag"] = tag;
-        return state;
-    }
-    void restoreWindowState(const QVariantMap &state) override
-    {
-        ToolWindow::restoreWindowState(state);
-        tag = state["Tag"].toInt();
-    }
-    int tag = 0;
-};
 
 class Editor : public testing::Test
 {
@@ -115,8 +108,10 @@ protected:
 
     VXStatusBarItem &status(qint64 tag)
     {
-        return *static_cast<VXStatusBar *>(window->centralWidget()->layout()->itemAt(1)->widget())
-                    ->itemWithTag(tag);
+        for (QObject *child : window->statusBar()->children())
+            if (const auto *bar = dynamic_cast<VXStatusBar *>(child))
+                return *bar->itemWithTag(tag);
+        throw std::runtime_error("no status bar");
     }
 
     const QString helperProgram = Folders::home() + "/GantrixHelper";
@@ -195,7 +190,7 @@ TEST_F(Editor, ShortcutsFollowTheStateOfCommandsAlsoFromToolWindows)
     file->close();
 
     edit();
-    auto *tool = new Tool(window);
+    auto *tool = new QWidget(window, Qt::Tool);
     tool->show();
     activate(tool);
     QTest::keyClick(tool, 'Z', Qt::ControlModifier);
@@ -222,7 +217,7 @@ TEST_F(Editor, CommandsAreSoughtFromTheFocusUpwards)
     Commands::perform(Command::Copy, nullptr);
     Commands::perform(Command::Copy, outer);
 
-    auto *tool = new Tool(window);
+    auto *tool = new QWidget(window, Qt::Tool);
     tool->show();
     activate(tool);
     Commands::perform(Command::Delete, nullptr);
@@ -338,99 +333,12 @@ TEST_F(Editor, TheAboutWindowGoesByKeysAndWhenItIsLeft)
     }
 }
 
-TEST_F(Editor, ToolWindowsComeBackInTheOrderOfTheirUse)
-{
-    std::optional<ToolWindowList> list;
-    const auto reopen = [&] {
-        if (list)
-            list->store();
-        list.emplace("Tools", [this] { return new Tool(window); });
-        QString tags;
-        for (ToolWindow *tool : list->windows())
-            tags += QString::number(static_cast<Tool *>(tool)->tag);
-        return tags;
-    };
-    ASSERT_EQ(reopen(), "0");
-    list->showContent(1);
-    list->windows()[0]->move(100, 100);
-    list->showContent(0);
-    list->showContent(2);
-    EXPECT_EQ(list->windows()[0]->pos(), QPoint(120, 120));
-    activate(list->windows()[0]);
-    activate(list->windows()[1]);
-    ASSERT_EQ(reopen(), "12");
-    list->windows()[0]->move(list->windows()[1]->pos());
-    ASSERT_EQ(reopen(), "12");
-    EXPECT_NE(list->windows()[0]->pos(), list->windows()[1]->pos()) << "one hides the other";
-    list->windows()[0]->close();
-    ASSERT_EQ(reopen(), "2");
-    list->windows()[0]->close();
-    EXPECT_EQ(reopen(), "");
-}
-
-TEST_F(Editor, ToolWindowsStandAsBeforeAfterAnotherApplicationWasInFront)
-{
-    CorvanePrefs::sharedPrefs().hideUtilityWindows = true;
-    struct Shows : QObject {
-        bool eventFilter(QObject *watched, QEvent *event) override
-        {
-            if (event->type() == QEvent::Show)
-                order.push_back(watched);
-            return false;
-        }
-        std::vector<QObject *> order;
-    } shows;
-    Tool one(window), two(window);
-    for (Tool *tool : {&one, &two}) {
-        tool->show();
-        tool->installEventFilter(&shows);
-    }
-    for (const auto &[back, front] : {std::pair(&two, &one), std::pair(&one, &two)}) {
-        front->raise();
-        shows.order.clear();
-        post(CorvaneWillResignActiveNotification);
-        EXPECT_FALSE(one.isVisible() || two.isVisible());
-        post(CorvaneDidBecomeActiveNotification);
-        EXPECT_EQ(shows.order, (std::vector<QObject *>{back, front}));
-    }
-}
-
-TEST_F(Editor, TheSessionsEndLeavesTheToolWindowsInTheList)
+TEST_F(Editor, TheSessionsEndLeavesTheDocksOpen)
 {
     QEvent end(QEvent::Quit);
     QApplication::sendEvent(qApp, &end);
     EXPECT_TRUE(quits());
-    EXPECT_TRUE(shownWindow<InfoController>() && shownWindow<PaletteWindowController>());
-}
-
-TEST_F(Editor, AtALoginNoToolWindowCanBeTakenForAnother)
-{
-    std::set<QString> roles{""};
-    int count = 0;
-    for (const QWidget *widget : QApplication::topLevelWidgets())
-        if (const auto *tool = dynamic_cast<const ToolWindow *>(widget)) {
-            roles.insert(tool->windowRole());
-            ++count;
-        }
-    EXPECT_GT(count, 2);
-    EXPECT_EQ(int(roles.size()) - 1, count);
-}
-
-TEST(EditorStart, TheFirstWindowsTakeTheirPlacesFromEarlierVersions)
-{
-    Tool earlier(nullptr);
-    earlier.setGeometry(50, 60, 300, 500);
-    for (const char *key : {"Window Frame Inspector", "Window Frame Palette"})
-        UserDefaults::setValue(key, earlier.stateToRestore()["WindowFrameState"]);
-    UserDefaults::setValue("VXSplitView Divider Positions PaletteSources", QVariantList{150.0, 400.0});
-    const EditorDelegate delegate;
-    testMachine().settle();
-    EXPECT_EQ(shownWindow<InfoController>()->size(), earlier.size());
-    EXPECT_EQ(shownWindow<PaletteWindowController>()->size(), earlier.size());
-    EXPECT_TRUE(shownWindow<PaletteWindowController>()
-                    ->stateToRestore()["SourceSplitViewState"]
-                    .toString()
-                    .startsWith("150 400 "));
+    EXPECT_EQ(openDocks(*window), (QStringList{"Properties", "Sources"}));
 }
 
 TEST(EditorStart, AHelperThatNeverAnswersHoldsItUpForTenSecondsBehindTheSplash)

@@ -34,7 +34,7 @@ TEST_F(WholeEditorFocus, HasTheKeyboardToItselfWhileItWaitsForAKey)
     AWAIT(outputOfDeviceBlock());
     const QPoint place = *outputOfDeviceBlock() + QPoint(0, 140);
     press({XK_Control_L, XK_i});
-    AWAIT(shown().size() == 2);
+    placeOf("Inspector");
     const QColor page = picture().pixelColor(place);
     click(place, Button3);
     ASSERT_NO_FATAL_FAILURE(choose({1, 1, 1})); // Add Building Block, Output, Single Key

@@ -5,7 +5,6 @@
 #include "Editor/Inspector/InfoController.h"
 #include "Editor/Shared/Commands.h"
 #include "Editor/Workspace/CollectionWSController.h"
-#include "Editor/Workspace/WorkspaceView.h"
 #include "Peribus/Peribus.h"
 #include "Programming/Configurations/ControllerPage.h"
 #include "Programming/Page/ActionElement.h"
@@ -165,7 +164,7 @@ protected:
         }
     }
 
-    /// From the main window's first control through the pane and the status bar back to it.
+    /// From the main window's first control through the pane, the docks and the status bar back to it.
     void goAroundByTab(const QString &place)
     {
         auto &first = named<QWidget>(*window, "Category");
@@ -182,13 +181,7 @@ protected:
         }
     }
 
-    std::shared_ptr<Object> topic() const
-    {
-        for (QWidget *child : window->findChildren<QWidget *>())
-            if (const auto *workspace = dynamic_cast<WorkspaceView *>(child))
-                return workspace->currentPane().topic();
-        return {};
-    }
+    std::shared_ptr<Object> topic() const { return window->currentPane().topic(); }
 
     EditorDelegate delegate{"/nowhere/GantrixHelper"};
     EditorController *window = nullptr;

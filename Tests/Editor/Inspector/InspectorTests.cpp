@@ -11,6 +11,7 @@
 #include "Programming/Notes/ElementNote.h"
 #include "Programming/Output/BeepElement.h"
 
+#include <QMainWindow>
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
@@ -119,15 +120,18 @@ TEST_F(InspectorWindow, OnlyASingleKeyFromThePagesMenuWaitsForItsKey)
 
 TEST_F(InspectorWindow, OfSeveralInspectorsTheLastUsedThatIsNotLockedWaitsForTheKey)
 {
-    const auto list = InfoController::restoreWindows(nullptr);
+    QMainWindow mainWindow;
+    const auto list = InfoController::restoreAll(&mainWindow);
+    list->place([&](Dock &first) { mainWindow.addDockWidget(Qt::RightDockWidgetArea, &first); });
+    mainWindow.show();
     list->showContent(0);
     list->showContent(0);
-    const std::vector<ToolWindow *> windows = list->windows();
+    const std::vector<Dock *> docks = list->docks();
     const auto button = [&](size_t index, const QString &name) {
-        return &named<QAbstractButton>(*windows[index], name);
+        return &named<QAbstractButton>(*docks[index], name);
     };
     settle();
-    ASSERT_EQ(list->windows(), windows);
+    ASSERT_EQ(list->docks(), docks);
     button(0, "Lock")->click();
     Selection::announce({make("SingleKeyElement")}, {{ActionElementCreatedViaContextualMenu, true}});
     settle();

@@ -3,7 +3,6 @@
 #include "Editor/Keyboard/KeySourceView.h"
 #include "Editor/Keyboard/KeyboardController.h"
 #include "Editor/Transfer/BlockTransfer.h"
-#include "Platform/Preferences.h"
 
 #include <QMimeData>
 
@@ -85,24 +84,14 @@ TEST_F(Keystrokes, APageGetsTheKeyWithTheHeldModifiersAndAnInspectorTheKeyAlone)
     }
 }
 
-TEST_F(Keystrokes, ThePanelsOpenThePaletteWhichComesBackUntilItIsClosed)
+TEST_F(Keystrokes, ThePanelsOpenThePalette)
 {
-    const auto paletteOf = [](const QWidget &mainWindow) -> QWidget * {
-        const auto *keys = findNamed<KeySourceView>(mainWindow, "Keys");
-        return keys && keys->isVisible() ? keys->window() : nullptr;
-    };
-    const auto comesBack = [&] {
-        QWidget nextRun;
-        KeyboardController::restore(&nextRun);
-        return paletteOf(nextRun) != nullptr;
-    };
-    KeyboardController::restore(&window);
+    KeyboardController palette(&window);
     for (const char *className : {"SingleKeyElement", "KeyboardKeysElement"}) {
-        EXPECT_FALSE(comesBack());
+        EXPECT_TRUE(palette.isHidden());
         select({make(className)});
         control<QPushButton>("Keystrokes Palette").click();
-        ASSERT_TRUE(paletteOf(window));
-        EXPECT_TRUE(comesBack());
-        paletteOf(window)->close();
+        EXPECT_TRUE(palette.isVisible());
+        palette.close();
     }
 }

@@ -11,32 +11,33 @@ TEST_F(WholeEditor, AShortcutIsDraggedFromTheKeystrokesPaletteOntoAPageInEachLay
         PreferenceDomain settings("com.halvex.Gantrix4");
         settings.setValue("KeystrokesLayout", keyboard);
         ASSERT_TRUE(settings.synchronize());
-        ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated", "-KeystrokesPaletteWindowVisible", "NO"}));
+        ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
         press({XK_Home});
         AWAIT(outputOfDeviceBlock());
         const QPoint target = *outputOfDeviceBlock() + QPoint(0, 15);
 
         press({XK_Control_L, XK_k});
-        const QRect palette = latestOf(2).frame;
-        const QPoint keyS =
-            palette.topLeft() + QPoint(74, 81) * palette.width() / KeySource::basicSize.width();
+        const QRect keys = placeOf("Keys");
+        const double scale = std::min(double(keys.width()) / KeySource::basicSize.width(),
+                                      double(keys.height()) / KeySource::basicSize.height());
+        const QRectF keyboard(QPointF(), QSizeF(KeySource::basicSize) * scale);
+        const QPoint keyS = (QRectF(keys).center() - keyboard.center() + QPointF(74, 81) * scale).toPoint();
         hold(XK_Control_L, true);
         mouse(keyS, Button1, true);
         int moves = 0;
         AWAIT((moveMouse(keyS - QPoint(5 + ++moves % 2, 0)), !shown(true).empty()));
         hold(XK_Control_L, false);
-        const QRect edgeOfPage(shown().front().frame.left() + 220, target.y() + 100, 12, 1);
+        const QRect edgeOfPage(placeOf("Page").left() - 2, target.y() + 100, 12, 1);
         const QImage before = picture(edgeOfPage);
         AWAIT((moveMouse(target + QPoint(++moves % 2, 0)), picture(edgeOfPage) != before));
         mouse(target, Button1, false);
         AWAIT(shown(true).empty());
 
-        focus(shown().front());
         AWAIT((press({XK_Control_L, XK_s}), storedPages().front()->elements().size() == 2));
-        const QVariantList keys{SingleKeyEvent::numberFromUsage(0xE0, 7, true, keyboard),
+        const QVariantList pressed{SingleKeyEvent::numberFromUsage(0xE0, 7, true, keyboard),
                                 SingleKeyEvent::numberFromUsage(0x16, 7, true, keyboard)};
         EXPECT_TRUE(std::ranges::any_of(storedPages().front()->elements(), [&](const auto &block) {
-            return areEqual(block->dictRepresentation()["True Keys"], keys);
+            return areEqual(block->dictRepresentation()["True Keys"], pressed);
         }));
         editor.reset();
     }

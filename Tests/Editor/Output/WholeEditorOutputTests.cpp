@@ -59,10 +59,10 @@ wire runs>text)")
                          .arg(path));
     ASSERT_NO_FATAL_FAILURE(startEditor());
     ASSERT_NO_FATAL_FAILURE(clickIntoScript());
-    const Shown inspector = latestOf(2);
+    const Shown mainWindow = shown().front();
 
     const Program trigger(path, {"120"});
-    AWAIT(shown().size() == 3);
+    AWAIT(shown().size() == 2);
     for (int i = 0; i < 20; ++i) {
         press({XK_a});
         QThread::msleep(20);
@@ -79,7 +79,7 @@ wire runs>text)")
     // Here both press the keys of one keyboard. Where two presses meet, one can be lost or change sides.
     const auto hasAboutTwenty = [](const QString &text) { return std::abs(text.size() - 20) <= 5; };
     AWAIT(hasAboutTwenty(textIn(output)));
-    AWAIT(hasAboutTwenty(textIn(inspector)));
+    AWAIT(hasAboutTwenty(textIn(mainWindow)));
 }
 
 TEST_F(WholeEditorFocus, TheKeysOfTheTopRowHoldTheButtonsOfTheSimulatedPad)

@@ -1,7 +1,7 @@
 #include "Editor/WholeEditor.h"
 
 /// On its way it always crosses the inspector, which takes blocks of devices.
-TEST_F(WholeEditorFocus, ADraggedBlockLiesWhereThePageShowedItLastUnlessAnotherWindowTakesIt)
+TEST_F(WholeEditorFocus, ADraggedBlockLiesWhereThePageShowedItLastUnlessAnInspectorTakesIt)
 {
     storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"");
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
@@ -20,21 +20,21 @@ TEST_F(WholeEditorFocus, ADraggedBlockLiesWhereThePageShowedItLastUnlessAnotherW
                (blocks.front()->locationInWorkspace() - QPointF(100, 40) - way).manhattanLength() < 9;
     };
     press({XK_Control_L, XK_i});
-    const QRect inspector = latestOf(2).frame, mainWindow = shown().front().frame;
-    const QPoint device = inspector.topLeft() + QPoint(150, 150);
+    click(start + QPoint(50, -12)); // for the inspector, which stays with that during a drag
+    const QPoint device = placeOf("Product").center();
+    const QRect page = placeOf("Page"), heading = placeOf("Inspector");
     const struct {
         const char *end;
         QPoint place, way;
         bool isCancelled = false;
     } cases[] = {
         {"the page", start + 2 * step, 2 * step},
-        {"a scroll bar", QPoint(mainWindow.right() - 10, start.y() + 100) - grip, step},
-        {"the outline", mainWindow.topLeft() + QPoint(100, 200), step},
-        {"nothing", inspector.bottomLeft() + QPoint(50, 60), step},
+        {"a scroll bar", QPoint(page.right() - 5, start.y() + 100) - grip, step},
+        {"the outline", placeOf("Programming").center(), step},
+        {"nothing", heading.topLeft() + QPoint(100, 10) - grip, step},
         {"the inspector", device, {}},
         {"Escape", start + step, {}, true},
     };
-    click(start + QPoint(50, -12)); // for the inspector, which stays with that during a drag
     for (const auto &each : cases) {
         SCOPED_TRACE(each.end);
         mouse(start + grip, Button1, true);
@@ -56,7 +56,7 @@ TEST_F(WholeEditorFocus, ADraggedBlockLiesWhereThePageShowedItLastUnlessAnotherW
 }
 
 /// The inspector gives both blocks the control of the first, while the page still shows them elsewhere.
-TEST_F(WholeEditorFocus, UndoingWhatAnotherWindowDidWithDraggedBlocksLeavesThemInTheirPlace)
+TEST_F(WholeEditorFocus, UndoingWhatAnInspectorDidWithDraggedBlocksLeavesThemInTheirPlace)
 {
     storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"\n"
                      "block other Button control=pad:9/2 Location=\"{100, 340}\"");
@@ -74,7 +74,7 @@ TEST_F(WholeEditorFocus, UndoingWhatAnotherWindowDidWithDraggedBlocksLeavesThemI
     click(start + QPoint(50, -12));
     press({XK_Control_L, XK_a});
     press({XK_Control_L, XK_i});
-    const QPoint control = latestOf(2).frame.topLeft() + QPoint(150, 285);
+    const QPoint control = placeOf("Name").center();
     mouse(start + grip, Button1, true);
     moveMouse(start + grip + QPoint(100, 100));
     AWAIT(outputOfDeviceBlock().value_or(start).y() > start.y() + 50);

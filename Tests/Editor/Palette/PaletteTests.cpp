@@ -8,7 +8,6 @@
 #include "Editor/Palette/PaletteWindowController.h"
 #include "Editor/Pictures/BlockImages.h"
 #include "Editor/Shared/Commands.h"
-#include "Editor/Shared/WorkingPlace.h"
 #include "Editor/Transfer/BlockDrag.h"
 #include "Editor/Transfer/BlockTransfer.h"
 #include "Editor/Transfer/ItemTransfer.h"
@@ -333,85 +332,6 @@ TEST_F(Palette, PassesOverWhatItCannotRestore)
     EXPECT_EQ(panelOf(window).descriptionPanelHeight(), height);
 }
 
-QStringList shownPalettes()
-{
-    QStringList panels;
-    for (const QWidget *window : QApplication::topLevelWidgets())
-        if (dynamic_cast<const PaletteWindowController *>(window) && window->isVisible())
-            panels << named<QComboBox>(*window, "Category").currentText();
-    panels.sort();
-    return panels;
-}
-
-TEST(Palettes, OpenByCommandsAndComeBackAtTheNextStart)
-{
-    auto palettes = PaletteWindowController::restoreAll(nullptr);
-    EXPECT_EQ(shownPalettes(), QStringList{"Sources"});
-    for (const Command command : {Command::ShowLogic, Command::NewPalette, Command::ShowTimers})
-        EXPECT_TRUE(Commands::perform(command, nullptr));
-    palettes->store();
-    palettes.reset();
-    EXPECT_FALSE(Commands::perform(Command::NewPalette, nullptr));
-
-    palettes = PaletteWindowController::restoreAll(nullptr);
-    EXPECT_EQ(shownPalettes(), (QStringList{"Logic", "Timers"}));
-
-    post(CorvaneWillResignActiveNotification);
-    EXPECT_EQ(shownPalettes().size(), 0);
-    post(CorvaneDidBecomeActiveNotification);
-    EXPECT_EQ(shownPalettes().size(), 2);
-}
-
-TEST(Palettes, ComeBackUnminimizedWithTheMainWindow)
-{
-    PaletteWindowController window(nullptr);
-    window.showMinimized();
-    post(CorvaneWillResignActiveNotification);
-    post(CorvaneDidBecomeActiveNotification);
-    EXPECT_TRUE(window.isVisible());
-    EXPECT_FALSE(window.isMinimized());
-}
-
-TEST(Palettes, MayHaveTheKeyboardBeforeAnyOtherWindow)
-{
-    WorkingPlace::widget(); // follows the keyboard from now on
-    QWidget mainWindow;
-    PaletteWindowController window(&mainWindow);
-    window.show();
-    window.activateWindow();
-    EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
-}
-
-TEST(Palettes, LeaveTheKeyboardToTheMainWindowUnlessTheyAreUsedWithIt)
-{
-    QWidget mainWindow;
-    mainWindow.show();
-    PaletteWindowController window(&mainWindow);
-    window.show();
-    auto &popUp = named<QComboBox>(window, "Category");
-    WorkingPlace::widget(); // follows the mouse from now on
-    const auto returnsAfter = [&](const std::function<void()> &use) {
-        window.activateWindow(); // as the window manager does at a click
-        QApplication::processEvents();
-        use();
-        const auto hasReturned = [&] {
-            testMachine().advance(0.1);
-            return QApplication::activeWindow() == &mainWindow;
-        };
-        return QTest::qWaitFor(hasReturned, 1000);
-    };
-    EXPECT_TRUE(returnsAfter([&] {
-        QTest::mouseClick(&popUp, Qt::LeftButton);
-        popUp.hidePopup();
-    }));
-    window.showContent(4);
-    auto &blocks = named<PaletteList>(window, "Building Blocks");
-    EXPECT_TRUE(returnsAfter([&] { QTest::mouseClick(blocks.viewport(), Qt::LeftButton, {}, {9, 70}); }));
-    EXPECT_EQ(blocks.currentRow(), 1);
-    popUp.setFocus();
-    EXPECT_FALSE(returnsAfter([&] { QTest::keyClick(&popUp, Qt::Key_Down); }));
-}
-
 TEST(Palettes, TellOfDevicesThatCannotBeOpenedThoughTheyListThemNot)
 {
     const EditorDelegate editor;
@@ -443,7 +363,7 @@ TEST(Palettes, KeepTheirDividersThoughEachStartFindsADeviceThatCannotBeOpened)
             const QWidget &button =
                 named<QPushButton>(*EditorController::sharedController(), "Devices Unavailable…");
             EXPECT_TRUE(button.isVisible());
-            const auto &palette = *static_cast<ToolWindow *>(button.window());
+            const Dock &palette = *Dock::around(&button);
             places << palette.stateToRestore()["SourceSplitViewState"].toString();
         }
         keypad.detach();

@@ -1,0 +1,192 @@
+#include "Editor/Application/EditorController.h"
+#include "Editor/Application/EditorDelegate.h"
+#include "Editor/Inspector/InfoController.h"
+#include "Editor/Palette/PaletteWindowController.h"
+#include "Editor/Shared/Commands.h"
+#include "Editor/Shared/EditorNotifications.h"
+#include "Platform/Preferences.h"
+#include "Programming/Tree/RootGroup.h"
+#include "Support/TestMachine.h"
+#include "Support/Windows.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QScrollBar>
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+using namespace Platform;
+
+namespace
+{
+
+/// A whole editor, which can be started anew.
+struct Docks : testing::Test {
+    Docks() { start(); }
+
+    void start()
+    {
+        delegate.reset();
+        delegate.emplace();
+        settle();
+        window = EditorController::sharedController();
+        window->activateWindow();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(window));
+    }
+
+    static void settle()
+    {
+        testMachine().settle();
+        QApplication::processEvents();
+        QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+
+    template <class Kind>
+    std::vector<Kind *> open() const
+    {
+        std::vector<Kind *> docks;
+        for (QObject *each : window->children())
+            if (auto *dock = dynamic_cast<Kind *>(each); dock && !dock->isHidden())
+                docks.push_back(dock);
+        return docks;
+    }
+
+    void perform(Command command) const
+    {
+        EXPECT_TRUE(Commands::perform(command, nullptr));
+        settle();
+    }
+
+    std::optional<EditorDelegate> delegate;
+    EditorController *window = nullptr;
+};
+
+QWidget *focus() { return QApplication::focusWidget(); }
+
+size_t countOfItems() { return RootGroup::defaultRootGroup()->children().size(); }
+
+} // namespace
+
+TEST_F(Docks, AreWhereTheyWereWithWhatTheyShowed)
+{
+    perform(Command::NewInspector);
+    perform(Command::ShowNote);
+    perform(Command::ShowTimers);
+    perform(Command::ShowKeyboardPanel);
+    open<PaletteWindowController>().front()->setFloating(true);
+    const auto look = [this] {
+        QStringList docks;
+        for (const Dock *each : open<Dock>())
+            docks << QString("%1 %2 %3")
+                         .arg(each->windowTitle())
+                         .arg(each->isFloating())
+                         .arg(window->dockWidgetArea(const_cast<Dock *>(each)));
+        docks.sort();
+        return docks.join(", ");
+    };
+    const QString before = look();
+    EXPECT_TRUE(before.contains("Note 0") && before.contains("Properties 0") && before.contains("Timers 1") &&
+                before.contains("Keystrokes Palette 0"))
+        << before.toStdString();
+    post(CorvaneWillResignActiveNotification);
+    EXPECT_NE(look(), before) << "the one that was pulled off hides";
+    start();
+    EXPECT_EQ(look(), before);
+
+    for (Dock *each : open<Dock>())
+        each->close();
+    start();
+    EXPECT_EQ(look(), "");
+    perform(Command::ShowProperties);
+    EXPECT_TRUE(look().startsWith("Properties 0 2"));
+}
+
+/// Their frames are for windows of their own.
+TEST_F(Docks, TakeOverWhatEarlierVersionsKeptButForTheFrames)
+{
+    delegate.reset();
+    UserDefaults::setValue("EditorController_Docks", {});
+    UserDefaults::setValue("EditorDelegate_InspectorWindowState",
+                           QVariantList{QVariantMap{{"PanelSelection", 2}}, QVariantMap{{"PanelSelection", 3}}});
+    UserDefaults::setValue(
+        "EditorDelegate_PaletteWindowState",
+        QVariantList{QVariantMap{{"PanelSelection", 1}, {"SourceSplitViewState", "150 400 600"}}});
+    window = nullptr;
+    start();
+    ASSERT_EQ(open<InfoController>().size(), 2u);
+    EXPECT_EQ(open<InfoController>()[0]->stateToRestore()["PanelSelection"], 2);
+    const auto palettes = open<PaletteWindowController>();
+    ASSERT_EQ(palettes.size(), 1u);
+    EXPECT_TRUE(palettes[0]->stateToRestore()["SourceSplitViewState"].toString().startsWith("1"));
+}
+
+TEST_F(Docks, LeaveTheCaretWhereItBlinksUnlessSomethingIsChosen)
+{
+    perform(Command::NewPage);
+    const InfoController &inspector = *open<InfoController>().front();
+    auto &name = named<QLineEdit>(inspector, "Name");
+    name.setFocus();
+    const auto click = [](QWidget &widget, const QPoint &place = {}) {
+        QTest::mouseClick(&widget, Qt::LeftButton, {}, place.isNull() ? widget.rect().center() : place);
+        settle();
+    };
+    auto &palette = *open<PaletteWindowController>().front();
+    click(*palette.titleBarWidget());
+    click(*inspector.titleBarWidget());
+    click(*named<QListWidget>(palette, "Controls").viewport());
+    click(named<QWidget>(inspector, "Enabled"), {8, 10});
+    click(*named<QAbstractScrollArea>(*window, "Page").verticalScrollBar());
+    named<QAbstractButton>(palette, "Pull Off").click();
+    EXPECT_EQ(focus(), &name);
+
+    // The field goes with the page that it belonged to.
+    QTest::keyClicks(&name, "a");
+    const size_t count = countOfItems();
+    QTest::keyClick(focus(), Qt::Key_Z, Qt::ControlModifier);
+    settle();
+    while (countOfItems() == count) {
+        QTest::keyClick(focus(), Qt::Key_Z, Qt::ControlModifier);
+        settle();
+    }
+    EXPECT_TRUE(inspector.isAncestorOf(focus()));
+    QTest::keyClick(focus(), Qt::Key_Backspace);
+    QTest::keyClick(focus(), Qt::Key_Delete);
+    EXPECT_EQ(countOfItems(), count - 1);
+}
+
+TEST_F(Docks, CommandsAndKeysFromAPaletteAreForThePlaceBefore)
+{
+    const size_t count = countOfItems();
+    const QWidget *outline = focus();
+    auto &category = named<QComboBox>(*open<PaletteWindowController>().front(), "Category");
+    category.setFocus();
+    perform(Command::Copy);
+    QTest::keyClick(&category, Qt::Key_Delete);
+    settle();
+    EXPECT_EQ(countOfItems(), count - 1);
+    QTest::keySequence(&category, QKeySequence::Close);
+    EXPECT_TRUE(open<PaletteWindowController>().empty() && window->isVisible());
+    EXPECT_EQ(focus(), outline);
+}
+
+TEST_F(Docks, CommandsGoToTheInspectorThatWasClickedLast)
+{
+    perform(Command::NewInspector);
+    for (InfoController *each : open<InfoController>()) {
+        QTest::mouseClick(each->titleBarWidget(), Qt::LeftButton);
+        perform(Command::ShowQuickHelp);
+        EXPECT_EQ(each->stateToRestore()["PanelSelection"], InfoController::Help);
+        perform(Command::ShowProperties);
+        EXPECT_EQ(each->stateToRestore()["PanelSelection"], InfoController::Properties);
+    }
+}
+
+TEST_F(Docks, LeaveRoomOnASmallScreen)
+{
+    const QSize least = window->minimumSizeHint();
+    EXPECT_LE(least.width(), 1024);
+    EXPECT_LE(least.height(), 600);
+}
