@@ -35,6 +35,9 @@ namespace
 constexpr auto frameKey = "EditorController_WindowFrame";
 constexpr auto placesKey = "EditorController_Docks";
 constexpr int versionOfPlaces = 1; ///< others are ignored, and the frame with them
+constexpr int usualOutlineWidth = 224;
+constexpr int heightToFirstKey = 480; ///< of a palette in which nobody needs to scroll to it
+constexpr int heightOfBars = 76;      ///< around the docks
 enum Tag { MasterTag = 1000, HelperTag, DriverTag };
 
 EditorController *theController = nullptr;
@@ -233,6 +236,9 @@ void EditorController::restorePlaces(DockList &inspectors, DockList &palettes, Q
             addDockWidget(Qt::LeftDockWidgetArea, &first);
     });
     addDockWidget(Qt::BottomDockWidgetArea, &keystrokes);
+    resizeDocks({outline_}, {usualOutlineWidth}, Qt::Horizontal);
+    if (!isWide)
+        resizeDocks({outline_, palettes.docks().front()}, {room.height() - heightOfBars - heightToFirstKey, heightToFirstKey}, Qt::Vertical);
     if (restoreWindow(*this, UserDefaults::value(frameKey).toByteArray()) &&
         restoreState(UserDefaults::value(placesKey).toByteArray(), versionOfPlaces))
         return;

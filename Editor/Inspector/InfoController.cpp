@@ -105,6 +105,7 @@ InfoController::InfoController(QWidget *mainWindow)
     observe(EditorDelegateAboutToSave, &InfoController::finishEditing);
 
     updateTexts();
+    updateTitle();
     follow();
 }
 
@@ -288,9 +289,12 @@ void InfoController::updateSelection(const Elements &elements, const QVariantMap
 /// A tab shows it.
 void InfoController::updateTitle()
 {
-    const bool showsItem = isLocked() && selectedObjects_.size() == 1;
-    const QString item = showsItem ? selectedObjects_.front()->title() : QString();
-    setWindowTitle(item.isEmpty() ? popUp_->currentText() : QString(item).replace('&', "&&"));
+    QString title = popUp_->currentText();
+    if (isLocked() && selectedObjects_.size() == 1) {
+        const auto &item = *selectedObjects_.front();
+        title = item.title().isEmpty() ? item.elementUserVisibleType() : item.title();
+    }
+    setWindowTitle(title.replace('&', "&&"));
 }
 
 void InfoController::updateTexts()

@@ -18,7 +18,7 @@ public:
     /// The key alone for lists of keys, and for pages a block that presses it with the modifiers.
     static QMimeData *dataFor(const KeySource &key, Qt::KeyboardModifiers held);
 
-    QSize sizeHint() const override { return KeySource::basicSize * 1.6; }
+    QSize sizeHint() const override { return KeySource::basicSize * 1.25; }
 
 private:
     QTransform fromKeyboard() const;

@@ -87,6 +87,7 @@ PaletteWindowController::PaletteWindowController(QWidget *mainWindow)
     panels_->addWidget(objects_);
     panels_->addWidget(live_);
 
+    setWindowTitle(popUp_->currentText());
     setMinimumWidth(208); // a block beside a scroll bar
     // Their places, and the height that they are for.
     const bool isHigh = hasRoomForColumns(*screen());

@@ -25,7 +25,7 @@ namespace
 {
 
 constexpr int leastHeight = 400; ///< of a dock that stands above another; with less they become tabs
-constexpr QPoint offsetWhenPulledOff{-24, 24};
+constexpr QPoint offsetWhenPulledOff{-24, 48};
 
 /// Between docks there is a hairline with room for a hand to catch it, and around a pulled-off one such room.
 class DockStyle : public QProxyStyle
@@ -59,10 +59,11 @@ void share(Dock &first, Dock &added)
 {
     auto &window = *static_cast<QMainWindow *>(first.parentWidget());
     // Both at once: one that is added first would make a maximized window higher than the screen.
-    if (first.height() < 2 * leastHeight)
-        window.tabifyDockWidget(&first, &added);
-    else
-        window.splitDockWidget(&first, &added, Qt::Vertical);
+    const int half = first.height() / 2;
+    if (half < leastHeight)
+        return window.tabifyDockWidget(&first, &added);
+    window.splitDockWidget(&first, &added, Qt::Vertical);
+    window.resizeDocks({&first, &added}, {half, half}, Qt::Vertical);
 }
 
 } // namespace
@@ -97,10 +98,17 @@ Dock::Dock(const QString &title, QWidget *mainWindow) : QDockWidget(title, mainW
     name->setIndent(Layout::gap);
     setTitleBarWidget(Layout::widgetOf(
         Layout::row({Layout::growing(name), placeButton_, button("Close", localized("Close"), [this] { close(); })},
-                    0),
-        2));
+                    0)));
 
     connect(this, &QDockWidget::topLevelChanged, this, &Dock::followPlace);
+    const auto keepWidths = [this] {
+        if (QApplication::mouseButtons()) // while it is dragged
+            return;
+        noteWidths();
+        restoreWidths();
+    };
+    connect(this, &QDockWidget::topLevelChanged, this, keepWidths);
+    connect(this, &QDockWidget::visibilityChanged, this, keepWidths);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *before, QWidget *now) {
         if (isAncestorOf(now) && before && !isAncestorOf(before))
             before_ = before;
@@ -149,6 +157,14 @@ void Dock::togglePlace()
         move(place + offsetWhenPulledOff);
         keepOnScreens(*this);
     }
+    restoreFocus(focus);
+}
+
+/// Qt hides a dock on its way to another place, and moves the focus on.
+void Dock::restoreFocus(QWidget *focus)
+{
+    if (focus == this && !isFloating())
+        return leave();
     if (!focus)
         return;
     focus->activateWindow();
@@ -163,12 +179,31 @@ void Dock::followPlace(bool isPulledOff)
         resize(width(), std::min(height(), sizeHint().height()));
 }
 
-/// While the title is dragged Qt hides the dock now and then, and the focus moves on.
+void Dock::noteWidths()
+{
+    const auto *window = qobject_cast<QMainWindow *>(parentWidget());
+    widths_.clear();
+    for (auto *each : window ? window->findChildren<QDockWidget *>() : QList<QDockWidget *>())
+        if (!each->visibleRegion().isEmpty() && each->allowedAreas() & Qt::LeftDockWidgetArea)
+            widths_[each] = each->width();
+}
+
+/// Left to itself, Qt gives the room of a dock that goes to the one beside it, not to the page.
+void Dock::restoreWidths()
+{
+    widths_.removeIf([](const auto &each) { return each.key()->isFloating() || each.key()->isHidden(); });
+    if (!widths_.empty())
+        static_cast<QMainWindow *>(parentWidget())
+            ->resizeDocks(widths_.keys(), widths_.values(), Qt::Horizontal);
+}
+
 bool Dock::event(QEvent *event)
 {
     const QEvent::Type type = event->type();
-    if (type == QEvent::MouseButtonPress)
+    if (type == QEvent::MouseButtonPress) {
         duringPress_ = QApplication::focusWidget();
+        noteWidths();
+    }
     if (type == QEvent::MouseButtonDblClick) {
         togglePlace();
         return true;
@@ -177,8 +212,10 @@ bool Dock::event(QEvent *event)
     if (type == QEvent::ActivationChange && QApplication::activeWindow() == this && !focusWidget())
         setFocus();
     const bool isHandled = QDockWidget::event(event);
-    if (type == QEvent::MouseButtonRelease && duringPress_)
-        std::exchange(duringPress_, {})->setFocus();
+    if (type == QEvent::MouseButtonRelease) {
+        restoreWidths();
+        restoreFocus(std::exchange(duringPress_, {}));
+    }
     if (type == QEvent::Paint && isFloating()) {
         QPainter painter(this);
         painter.setPen(Look::text(40));

@@ -50,11 +50,15 @@ private:
     friend class DockList;
     void togglePlace();
     void followPlace(bool isPulledOff);
+    void restoreFocus(QWidget *focus);
+    void noteWidths();
+    void restoreWidths();
 
     const DockList *list_ = nullptr;
     QToolButton *placeButton_;
     QPointer<QWidget> before_;      ///< had the focus before it came here
     QPointer<QWidget> duringPress_; ///< has it while the title is pressed or dragged
+    QMap<QDockWidget *, int> widths_; ///< of the docks at the sides, before this one comes or goes
 };
 
 /// A dock from which things are dragged. Nobody works there: commands and keys are for where the user was
