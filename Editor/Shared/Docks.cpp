@@ -101,14 +101,9 @@ Dock::Dock(const QString &title, QWidget *mainWindow) : QDockWidget(title, mainW
                     0)));
 
     connect(this, &QDockWidget::topLevelChanged, this, &Dock::followPlace);
-    const auto keepWidths = [this] {
-        if (QApplication::mouseButtons()) // while it is dragged
-            return;
-        noteWidths();
-        restoreWidths();
-    };
-    connect(this, &QDockWidget::topLevelChanged, this, keepWidths);
-    connect(this, &QDockWidget::visibilityChanged, this, keepWidths);
+    const auto keep = [this] { keepWidths(widths()); };
+    connect(this, &QDockWidget::topLevelChanged, this, keep);
+    connect(this, &QDockWidget::visibilityChanged, this, keep);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *before, QWidget *now) {
         if (isAncestorOf(now) && before && !isAncestorOf(before))
             before_ = before;
@@ -179,30 +174,36 @@ void Dock::followPlace(bool isPulledOff)
         resize(width(), std::min(height(), sizeHint().height()));
 }
 
-void Dock::noteWidths()
+QMap<QDockWidget *, int> Dock::widths() const
 {
-    const auto *window = qobject_cast<QMainWindow *>(parentWidget());
-    widths_.clear();
-    for (auto *each : window ? window->findChildren<QDockWidget *>() : QList<QDockWidget *>())
-        if (!each->visibleRegion().isEmpty() && each->allowedAreas() & Qt::LeftDockWidgetArea)
-            widths_[each] = each->width();
+    QMap<QDockWidget *, int> widths;
+    if (const auto *window = qobject_cast<QMainWindow *>(parentWidget()))
+        for (auto *each : window->findChildren<QDockWidget *>())
+            if (!each->visibleRegion().isEmpty() && each->allowedAreas() & Qt::LeftDockWidgetArea)
+                widths[each] = each->width();
+    return widths;
 }
 
 /// Left to itself, Qt gives the room of a dock that goes to the one beside it, not to the page.
-void Dock::restoreWidths()
+void Dock::keepWidths(const QMap<QDockWidget *, int> &widths)
 {
-    widths_.removeIf([](const auto &each) { return each.key()->isFloating() || each.key()->isHidden(); });
-    if (!widths_.empty())
-        static_cast<QMainWindow *>(parentWidget())
-            ->resizeDocks(widths_.keys(), widths_.values(), Qt::Horizontal);
+    QList<QDockWidget *> docks;
+    QList<int> wanted;
+    for (const auto &[dock, width] : widths.asKeyValueRange())
+        if (!dock->isFloating() && !dock->isHidden()) {
+            docks << dock;
+            wanted << width;
+        }
+    if (!docks.isEmpty() && !QApplication::mouseButtons()) // while one is dragged there are gaps
+        static_cast<QMainWindow *>(parentWidget())->resizeDocks(docks, wanted, Qt::Horizontal);
 }
 
 bool Dock::event(QEvent *event)
 {
     const QEvent::Type type = event->type();
     if (type == QEvent::MouseButtonPress) {
-        duringPress_ = QApplication::focusWidget();
-        noteWidths();
+        focusAtPress_ = QApplication::focusWidget();
+        widthsAtPress_ = widths();
     }
     if (type == QEvent::MouseButtonDblClick) {
         togglePlace();
@@ -213,8 +214,8 @@ bool Dock::event(QEvent *event)
         setFocus();
     const bool isHandled = QDockWidget::event(event);
     if (type == QEvent::MouseButtonRelease) {
-        restoreWidths();
-        restoreFocus(std::exchange(duringPress_, {}));
+        keepWidths(std::exchange(widthsAtPress_, {}));
+        restoreFocus(std::exchange(focusAtPress_, {}));
     }
     if (type == QEvent::Paint && isFloating()) {
         QPainter painter(this);

@@ -51,14 +51,15 @@ private:
     void togglePlace();
     void followPlace(bool isPulledOff);
     void restoreFocus(QWidget *focus);
-    void noteWidths();
-    void restoreWidths();
+    /// Of the docks at the sides.
+    QMap<QDockWidget *, int> widths() const;
+    void keepWidths(const QMap<QDockWidget *, int> &widths);
 
     const DockList *list_ = nullptr;
     QToolButton *placeButton_;
     QPointer<QWidget> before_;      ///< had the focus before it came here
-    QPointer<QWidget> duringPress_; ///< has it while the title is pressed or dragged
-    QMap<QDockWidget *, int> widths_; ///< of the docks at the sides, before this one comes or goes
+    QPointer<QWidget> focusAtPress_; ///< of the title, which may begin a drag
+    QMap<QDockWidget *, int> widthsAtPress_;
 };
 
 /// A dock from which things are dragged. Nobody works there: commands and keys are for where the user was
