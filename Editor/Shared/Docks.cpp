@@ -104,6 +104,11 @@ Dock::Dock(const QString &title, QWidget *mainWindow) : QDockWidget(title, mainW
     const auto keep = [this] { keepWidths(widths()); };
     connect(this, &QDockWidget::topLevelChanged, this, keep);
     connect(this, &QDockWidget::visibilityChanged, this, keep);
+    connect(this, &QDockWidget::visibilityChanged, this, [this](bool isInSight) {
+        const bool isCovered = !isInSight && !isHidden(); // by another tab
+        if (isCovered && isAncestorOf(QApplication::focusWidget()))
+            leave();
+    });
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *before, QWidget *now) {
         if (isAncestorOf(now) && before && !isAncestorOf(before))
             before_ = before;
@@ -174,6 +179,19 @@ void Dock::followPlace(bool isPulledOff)
         resize(width(), std::min(height(), sizeHint().height()));
 }
 
+/// Dropped in the middle of it, a dock becomes a tab. What can't be closed stays in sight, above this one.
+void Dock::uncoverOutline()
+{
+    auto *window = qobject_cast<QMainWindow *>(parentWidget());
+    for (QDockWidget *each : window ? window->tabifiedDockWidgets(this) : QList<QDockWidget *>())
+        if (!(each->features() & DockWidgetClosable)) {
+            window->removeDockWidget(this);
+            window->splitDockWidget(each, this, Qt::Vertical);
+            show();
+            return;
+        }
+}
+
 QMap<QDockWidget *, int> Dock::widths() const
 {
     QMap<QDockWidget *, int> widths;
@@ -214,6 +232,7 @@ bool Dock::event(QEvent *event)
         setFocus();
     const bool isHandled = QDockWidget::event(event);
     if (type == QEvent::MouseButtonRelease) {
+        uncoverOutline();
         keepWidths(std::exchange(widthsAtPress_, {}));
         restoreFocus(std::exchange(focusAtPress_, {}));
     }

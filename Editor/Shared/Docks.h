@@ -51,6 +51,7 @@ private:
     void togglePlace();
     void followPlace(bool isPulledOff);
     void restoreFocus(QWidget *focus);
+    void uncoverOutline();
     /// Of the docks at the sides.
     QMap<QDockWidget *, int> widths() const;
     void keepWidths(const QMap<QDockWidget *, int> &widths);

@@ -172,6 +172,20 @@ TEST_F(Docks, CommandsAndKeysFromAPaletteAreForThePlaceBefore)
     EXPECT_EQ(focus(), outline);
 }
 
+TEST_F(Docks, GiveTheFocusBackWhenAnotherTabCoversThem)
+{
+    const QWidget *outline = focus();
+    perform(Command::ShowProperties);
+    InfoController &inspector = *open<InfoController>().front();
+    auto &palette = *open<PaletteWindowController>().front();
+    window->tabifyDockWidget(&inspector, &palette);
+    inspector.raise();
+    settle();
+    named<QLineEdit>(inspector, "Name").setFocus();
+    perform(Command::ShowTimers);
+    EXPECT_EQ(focus(), outline);
+}
+
 TEST_F(Docks, CommandsGoToTheInspectorThatWasClickedLast)
 {
     perform(Command::NewInspector);
