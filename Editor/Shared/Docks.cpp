@@ -101,14 +101,8 @@ Dock::Dock(const QString &title, QWidget *mainWindow) : QDockWidget(title, mainW
                     0)));
 
     connect(this, &QDockWidget::topLevelChanged, this, &Dock::followPlace);
-    const auto keep = [this] { keepWidths(widths()); };
-    connect(this, &QDockWidget::topLevelChanged, this, keep);
-    connect(this, &QDockWidget::visibilityChanged, this, keep);
-    connect(this, &QDockWidget::visibilityChanged, this, [this](bool isInSight) {
-        const bool isCovered = !isInSight && !isHidden(); // by another tab
-        if (isCovered && isAncestorOf(QApplication::focusWidget()))
-            leave();
-    });
+    connect(this, &QDockWidget::topLevelChanged, this, [this] { keepWidths(widths()); });
+    connect(this, &QDockWidget::visibilityChanged, this, &Dock::followSight);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *before, QWidget *now) {
         if (isAncestorOf(now) && before && !isAncestorOf(before))
             before_ = before;
@@ -179,6 +173,18 @@ void Dock::followPlace(bool isPulledOff)
         resize(width(), std::min(height(), sizeHint().height()));
 }
 
+void Dock::followSight(bool isInSight)
+{
+    auto wanted = widths();
+    if (isHidden())
+        widthWhenClosed_ = width();
+    else if (isInSight && widthWhenClosed_)
+        wanted[this] = std::exchange(widthWhenClosed_, 0);
+    else if (!isInSight && isAncestorOf(QApplication::focusWidget())) // another tab covers it
+        leave();
+    keepWidths(wanted);
+}
+
 /// Dropped in the middle of it, a dock becomes a tab. What can't be closed stays in sight, above this one.
 void Dock::uncoverOutline()
 {
@@ -196,9 +202,11 @@ QMap<QDockWidget *, int> Dock::widths() const
 {
     QMap<QDockWidget *, int> widths;
     if (const auto *window = qobject_cast<QMainWindow *>(parentWidget()))
-        for (auto *each : window->findChildren<QDockWidget *>())
-            if (!each->visibleRegion().isEmpty() && each->allowedAreas() & Qt::LeftDockWidgetArea)
+        for (auto *each : window->findChildren<QDockWidget *>()) {
+            const bool isCovered = each->geometry().right() < 0; // by another tab
+            if (each->isVisible() && !isCovered && each->allowedAreas() & Qt::LeftDockWidgetArea)
                 widths[each] = each->width();
+        }
     return widths;
 }
 

@@ -50,6 +50,7 @@ private:
     friend class DockList;
     void togglePlace();
     void followPlace(bool isPulledOff);
+    void followSight(bool isInSight);
     void restoreFocus(QWidget *focus);
     void uncoverOutline();
     /// Of the docks at the sides.
@@ -61,6 +62,7 @@ private:
     QPointer<QWidget> before_;      ///< had the focus before it came here
     QPointer<QWidget> focusAtPress_; ///< of the title, which may begin a drag
     QMap<QDockWidget *, int> widthsAtPress_;
+    int widthWhenClosed_ = 0;
 };
 
 /// A dock from which things are dragged. Nobody works there: commands and keys are for where the user was
