@@ -135,6 +135,8 @@ bool VXStatusBar::event(QEvent *event)
 {
     if (event->type() == QEvent::Resize || event->type() == QEvent::FontChange)
         layoutCells();
+    if (event->type() == QEvent::WindowActivate || event->type() == QEvent::WindowDeactivate)
+        update(); // Qt does so only where their colours differ
     return QWidget::event(event);
 }
 

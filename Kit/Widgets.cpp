@@ -4,6 +4,7 @@
 #include "Kit/Look.h"
 #include "Platform/TextFormat.h"
 
+#include <QApplication>
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QRadioButton>
@@ -79,7 +80,7 @@ QWidgetList tabStopsIn(QWidget &room)
     for (QWidget *each = room.nextInFocusChain(); each != &room; each = each->nextInFocusChain()) {
         const bool isStop = each->focusPolicy() & Qt::TabFocus && !each->focusProxy() && each->isEnabled() &&
                             each->isVisibleTo(&room);
-        if (room.isAncestorOf(each) && (isStop || each->hasFocus()))
+        if (room.isAncestorOf(each) && (isStop || each == QApplication::focusWidget()))
             stops << each;
     }
     return stops;

@@ -80,8 +80,8 @@ inline constexpr NumberedText stringTexts[] = {
     {72, QT_TRANSLATE_NOOP("Gantrix", "Select An Item To View Its Quick Help")},
     {73, QT_TRANSLATE_NOOP("Gantrix", "The Selected Items Have Different Quick Help Information")},
     // Screenshot viewer
-    {74, QT_TRANSLATE_NOOP("Gantrix",
-                           "Click in the screenshot to transfer the coordinates to the inspector")},
+    {74,
+     QT_TRANSLATE_NOOP("Gantrix", "Click in the screenshot to transfer the coordinates to the inspector")},
     {75, QT_TRANSLATE_NOOP("Gantrix", "Drop an image or click \"Open Screenshot…\" below to add an image")},
     {76, QT_TRANSLATE_NOOP("Gantrix", "%ld pixels x %ld pixels")},
     // Key-name words drawn on key pictures

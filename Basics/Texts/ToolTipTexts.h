@@ -221,10 +221,9 @@ inline constexpr NumberedText toolTipTexts[] = {
          "When this box is checked, the table of controls will automatically select the control being used")},
     {156, QT_TRANSLATE_NOOP("Gantrix", "The current name of the control")},
     {157, QT_TRANSLATE_NOOP("Gantrix", "Show/hide the control in the palette")},
-    {158,
-     QT_TRANSLATE_NOOP(
-         "Gantrix",
-         "When this box is checked, the palette will automatically scroll to the control being used")},
+    {158, QT_TRANSLATE_NOOP(
+              "Gantrix",
+              "When this box is checked, the palette will automatically scroll to the control being used")},
     {159, QT_TRANSLATE_NOOP("Gantrix",
                             "The type of building block used to represent the currently selected control")},
     {160, QT_TRANSLATE_NOOP("Gantrix", "The standard name of this control")},
@@ -237,8 +236,7 @@ inline constexpr NumberedText toolTipTexts[] = {
     {167, QT_TRANSLATE_NOOP("Gantrix", "This control will be represented by a Hatswitch building block")},
     {168, QT_TRANSLATE_NOOP("Gantrix", "This control will be represented by an LED building block")},
     {169, QT_TRANSLATE_NOOP("Gantrix", "This control will cause the palette to automatically scroll")},
-    {170,
-     QT_TRANSLATE_NOOP("Gantrix", "This control will not cause the palette to automatically scroll")},
+    {170, QT_TRANSLATE_NOOP("Gantrix", "This control will not cause the palette to automatically scroll")},
     // Configuration sets and virtual devices
     {171, QT_TRANSLATE_NOOP("Gantrix", "The name of this set")},
     {172, QT_TRANSLATE_NOOP("Gantrix", "Identifying information for this type of controller")},
@@ -467,11 +465,10 @@ inline constexpr NumberedText toolTipTexts[] = {
     // Addition block
     {317, QT_TRANSLATE_NOOP("Gantrix", "Add Constant: %@")},
     // Keystrokes palette
-    {318,
-     QT_TRANSLATE_NOOP(
-         "Gantrix",
-         "Drag keys to the inspector to configure a Keystrokes or Single Key building block, or drag "
-         "onto a page to create a new Single Key building block")},
+    {318, QT_TRANSLATE_NOOP(
+              "Gantrix",
+              "Drag keys to the inspector to configure a Keystrokes or Single Key building block, or drag "
+              "onto a page to create a new Single Key building block")},
     // Keystrokes block
     {319, QT_TRANSLATE_NOOP("Gantrix", "OFF Keys: %@")},
     {320, QT_TRANSLATE_NOOP("Gantrix", "ON Keys: %@")},

@@ -238,7 +238,8 @@ void EditorController::restorePlaces(DockList &inspectors, DockList &palettes, Q
     addDockWidget(Qt::BottomDockWidgetArea, &keystrokes);
     resizeDocks({outline_}, {usualOutlineWidth}, Qt::Horizontal);
     if (!isWide)
-        resizeDocks({outline_, palettes.docks().front()}, {room.height() - heightOfBars - heightToFirstKey, heightToFirstKey}, Qt::Vertical);
+        resizeDocks({outline_, palettes.docks().front()},
+                    {room.height() - heightOfBars - heightToFirstKey, heightToFirstKey}, Qt::Vertical);
     if (restoreWindow(*this, UserDefaults::value(frameKey).toByteArray()) &&
         restoreState(UserDefaults::value(placesKey).toByteArray(), versionOfPlaces))
         return;
@@ -293,6 +294,7 @@ bool EditorController::focusNextPrevChild(bool next)
     if (stops.isEmpty())
         return false;
     const qsizetype index = stops.indexOf(focusWidget()) + (next ? 1 : -1);
-    stops[(index + stops.size()) % stops.size()]->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    stops[(index + stops.size()) % stops.size()]->setFocus(next ? Qt::TabFocusReason
+                                                                : Qt::BacktabFocusReason);
     return true;
 }

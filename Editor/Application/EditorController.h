@@ -25,7 +25,8 @@ public:
     /// Answers `QMessageBox::Save`, `Cancel` or `Discard`.
     QMessageBox *alertToHandleUnsavedChanges();
 
-    /// Puts the docks and the window where they were at the last quit or, the first time, where they fit best.
+    /// Puts the docks and the window where they were at the last quit or, the first time, where they fit
+    /// best.
     void restorePlaces(DockList &inspectors, DockList &palettes, QDockWidget &keystrokes);
     void storePlaces() const;
     void doOpenWindow();

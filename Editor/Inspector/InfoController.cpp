@@ -181,6 +181,9 @@ void InfoController::takeFocus()
     (popUp_->currentData() == Note ? static_cast<QWidget *>(noteView_) : this)->setFocus();
 }
 
+/// Most forms need no more.
+QSize InfoController::sizeHint() const { return {forFont(inspectorWidth), 480}; }
+
 bool InfoController::isLocked() const { return lock_->isChecked(); }
 
 bool InfoController::isFirstUnlockedInfoController()

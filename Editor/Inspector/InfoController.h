@@ -30,6 +30,7 @@ public:
     void showContent(int tag) override;
     void takeFocus();
 
+    QSize sizeHint() const override;
     bool isLocked() const;
     /// Of the inspectors that follow the selection, it is the one that was used last.
     bool isFirstUnlockedInfoController();

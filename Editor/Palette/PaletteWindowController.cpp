@@ -43,7 +43,7 @@ class Palettes : public DockList
 public:
     explicit Palettes(QWidget *mainWindow)
         : DockList("EditorDelegate_PaletteWindowState",
-                         [=] { return new PaletteWindowController(mainWindow); })
+                   [=] { return new PaletteWindowController(mainWindow); })
     {
         std::vector<CommandHandler> handlers{{Command::NewPalette, [this] { showContent(0); }}};
         for (const auto &content : contents)

@@ -20,6 +20,7 @@ public:
 
     explicit PaletteWindowController(QWidget *mainWindow);
 
+    QSize sizeHint() const override { return {256, 640}; }
     QVariantMap stateToRestore() const override;
     void restoreWindowState(const QVariantMap &state) override;
     /// 1 shows the devices, 10 the controls that are used, the others a category of the block catalogue.

@@ -24,8 +24,9 @@ using namespace Platform;
 namespace
 {
 
-constexpr int leastHeight = 400; ///< of a dock that stands above another; with less they become tabs
-constexpr QPoint offsetWhenPulledOff{-24, 48};
+constexpr int leastHeight = 400;     ///< of a dock that stands above another; with less they become tabs
+constexpr QPoint besidePage{24, 48}; ///< clear of its scroll bar and its tool buttons
+constexpr int frameWidth = 4;
 
 /// Between docks there is a hairline with room for a hand to catch it, and around a pulled-off one such room.
 class DockStyle : public QProxyStyle
@@ -33,7 +34,7 @@ class DockStyle : public QProxyStyle
     int pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const override
     {
         const bool isOfDocks = metric == PM_DockWidgetSeparatorExtent || metric == PM_DockWidgetFrameWidth;
-        return isOfDocks ? 4 : QProxyStyle::pixelMetric(metric, option, widget);
+        return isOfDocks ? frameWidth : QProxyStyle::pixelMetric(metric, option, widget);
     }
 
     void drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
@@ -96,12 +97,10 @@ Dock::Dock(const QString &title, QWidget *mainWindow) : QDockWidget(title, mainW
     placeButton_ = button("PullOff", localized("Pull Off"), [this] { togglePlace(); });
     auto *name = new QLabel(title);
     name->setIndent(Layout::gap);
-    setTitleBarWidget(Layout::widgetOf(
-        Layout::row({Layout::growing(name), placeButton_, button("Close", localized("Close"), [this] { close(); })},
-                    0)));
+    setTitleBarWidget(Layout::widgetOf(Layout::row(
+        {Layout::growing(name), placeButton_, button("Close", localized("Close"), [this] { close(); })}, 0)));
 
     connect(this, &QDockWidget::topLevelChanged, this, &Dock::followPlace);
-    connect(this, &QDockWidget::topLevelChanged, this, [this] { keepWidths(widths()); });
     connect(this, &QDockWidget::visibilityChanged, this, &Dock::followSight);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *before, QWidget *now) {
         if (isAncestorOf(now) && before && !isAncestorOf(before))
@@ -145,10 +144,14 @@ std::vector<Dock *> Dock::docksOfItsKind()
 void Dock::togglePlace()
 {
     const QPointer focus = QApplication::focusWidget();
-    const QPoint place = mapToGlobal(QPoint());
+    const QPoint before = mapToGlobal(QPoint());
     setFloating(!isFloating());
-    if (isFloating()) { // not where it was, or it would seem that nothing has happened
-        move(place + offsetWhenPulledOff);
+    if (const auto *window = qobject_cast<QMainWindow *>(parentWidget()); window && isFloating()) {
+        window->layout()->activate(); // the page gets its room
+        const QWidget &page = *window->centralWidget();
+        const QRect room(page.mapToGlobal(QPoint()), page.size() - size());
+        move(std::clamp(before.x(), room.left(), std::max(room.left(), room.right() - besidePage.x())),
+             room.top() + besidePage.y());
         keepOnScreens(*this);
     }
     restoreFocus(focus);
@@ -170,17 +173,18 @@ void Dock::followPlace(bool isPulledOff)
 {
     placeButton_->setToolTip(isPulledOff ? localized("Put Back") : localized("Pull Off"));
     if (isPulledOff)
-        resize(width(), std::min(height(), sizeHint().height()));
+        resize(std::max(width(), sizeHint().width()) + 2 * frameWidth,
+               std::min(sizeHint().height(), screen()->availableSize().height()));
 }
 
 void Dock::followSight(bool isInSight)
 {
     auto wanted = widths();
-    if (isHidden())
-        widthWhenClosed_ = width();
-    else if (isInSight && widthWhenClosed_)
-        wanted[this] = std::exchange(widthWhenClosed_, 0);
-    else if (!isInSight && isAncestorOf(QApplication::focusWidget())) // another tab covers it
+    if (isHidden() && !isFloating())
+        widthInColumn_ = width();
+    if (isInSight && widthInColumn_)
+        wanted[this] = widthInColumn_;
+    if (!isInSight && !isHidden() && isAncestorOf(QApplication::focusWidget())) // another tab covers it
         leave();
     keepWidths(wanted);
 }
@@ -204,7 +208,8 @@ QMap<QDockWidget *, int> Dock::widths() const
     if (const auto *window = qobject_cast<QMainWindow *>(parentWidget()))
         for (auto *each : window->findChildren<QDockWidget *>()) {
             const bool isCovered = each->geometry().right() < 0; // by another tab
-            if (each->isVisible() && !isCovered && each->allowedAreas() & Qt::LeftDockWidgetArea)
+            if (each->isVisible() && !each->isFloating() && !isCovered &&
+                each->allowedAreas() & Qt::LeftDockWidgetArea)
                 widths[each] = each->width();
         }
     return widths;

@@ -59,10 +59,10 @@ private:
 
     const DockList *list_ = nullptr;
     QToolButton *placeButton_;
-    QPointer<QWidget> before_;      ///< had the focus before it came here
+    QPointer<QWidget> before_;       ///< had the focus before it came here
     QPointer<QWidget> focusAtPress_; ///< of the title, which may begin a drag
     QMap<QDockWidget *, int> widthsAtPress_;
-    int widthWhenClosed_ = 0;
+    int widthInColumn_ = 0; ///< when it was closed or pulled off
 };
 
 /// A dock from which things are dragged. Nobody works there: commands and keys are for where the user was

@@ -21,7 +21,7 @@ static bool isPassedThrough(const QWidget &focus)
 
 QWidget *WorkingPlace::widget()
 {
-    static QPointer<QWidget> last;
+    static auto &last = *new QPointer<QWidget>;
     const auto follow = [](QWidget *, QWidget *focus) {
         if (focus && !isPassedThrough(*focus))
             last = focus;

@@ -120,12 +120,13 @@ WorkspaceView::WorkspaceView(QWidget *toolButtons) : outline_(new QDockWidget(th
         return dynamic_cast<PageView *>(pane_->findChild<QAbstractScrollArea *>());
     };
     for (const Command command : {Command::CopyPagePicture, Command::ResetPage})
-        Commands::offer(this, {{command, [=] { Commands::perform(command, pageView()); }, [=] {
-                                    return pageView() ? Commands::state(command, pageView()) : CommandState{false};
-                                }}});
-    Commands::offer(this, {{Command::Export, [this] { currentController_->doExportSelection(); }, [this] {
-                                return CommandState{currentController_->canExportCurrentSelection()};
-                            }}});
+        Commands::offer(
+            this,
+            {{command, [=] { Commands::perform(command, pageView()); },
+              [=] { return pageView() ? Commands::state(command, pageView()) : CommandState{false}; }}});
+    Commands::offer(this,
+                    {{Command::Export, [this] { currentController_->doExportSelection(); },
+                      [this] { return CommandState{currentController_->canExportCurrentSelection()}; }}});
     observations_.observe(ScratchpadControllerImport, [this](const Notification &import) {
         const auto items = import.info[ScratchpadControllerItemsKey].value<ProgrammingItems::Items>();
         if (items.empty())
@@ -241,7 +242,8 @@ bool WorkspaceView::event(QEvent *event)
     auto *drag = static_cast<QDropEvent *>(event);
     const QPoint place = drag->position().toPoint();
     const ItemTransfer::Content content = ItemTransfer::contentOf(*drag->mimeData());
-    if ((content != ItemTransfer::Blocks && content != ItemTransfer::Device) || Dock::around(childAt(place))) {
+    if ((content != ItemTransfer::Blocks && content != ItemTransfer::Device) ||
+        Dock::around(childAt(place))) {
         drag->ignore();
         return true;
     }

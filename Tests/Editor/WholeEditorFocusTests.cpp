@@ -84,16 +84,13 @@ TEST_F(WholeEditorFocus, TheKeyboardIsBackInTheInspectorAfterWhateverTookIt)
          }},
         {"the inspector, which is pulled off and put back",
          [&] {
-             const QPoint title = inspector.topLeft() + QPoint(100, 10), page = mainWindow.frame.center();
-             drag(title, page);
+             const QPoint title = inspector.topLeft() + QPoint(100, 10);
+             drag(title, mainWindow.frame.center());
              AWAIT(shown().size() == 2);
              drag(placeOf("Inspector").topLeft() + QPoint(100, 10), title);
              AWAIT(shown().size() == 1);
          }},
-        {"the page's scroll bar",
-         [&] {
-             click(scrollBar);
-         }},
+        {"the page's scroll bar", [&] { click(scrollBar); }},
         {"a double click on the page's scroll bar",
          [&] {
              click(scrollBar);

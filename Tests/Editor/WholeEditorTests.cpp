@@ -74,8 +74,8 @@ TEST_F(WholeEditorFocus, ADelayIsDraggedFromThePaletteAndSetInTheInspectorAloneA
     const QPoint buttonOutput = *outputOfDeviceBlock(), target = buttonOutput + QPoint(0, 15);
 
     press({XK_Control_L, XK_7}); // Timers
-    const QRect blocks = placeOf("Building Blocks");
-    const QPoint delay(blocks.center().x(), blocks.top() + 100);
+    const QRect palette = placeOf("Building Blocks");
+    const QPoint delay(palette.center().x(), palette.top() + 100);
     AWAIT(picture().pixelColor(delay + QPoint(70, 0)).hsvSaturation() > 50);
     mouse(delay, Button1, true);
     // The picture that hangs on the pointer is a window like a menu.

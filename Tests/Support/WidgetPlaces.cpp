@@ -1,5 +1,5 @@
-// Loaded into the editor: answers each line of its input, the accessible name of a widget, with where that is on
-// the screen, and whether the focus is in it.
+// Loaded into the editor: answers each line of its input, the accessible name of a widget, with where that is
+// on the screen, and whether the focus is in it.
 
 #include <QApplication>
 #include <QSocketNotifier>
@@ -18,8 +18,8 @@ static void answer()
             place = QRect(each->mapToGlobal(QPoint()), each->size());
             hasFocus = each->isAncestorOf(QApplication::focusWidget());
         }
-    std::cout << place.x() << ' ' << place.y() << ' ' << place.width() << ' ' << place.height() << ' ' << hasFocus
-              << std::endl;
+    std::cout << place.x() << ' ' << place.y() << ' ' << place.width() << ' ' << place.height() << ' '
+              << hasFocus << std::endl;
 }
 
 static void listen()

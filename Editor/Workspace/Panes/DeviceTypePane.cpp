@@ -80,12 +80,10 @@ CellList::Row rowOf(const ElementType &control)
     CellList::Cell scrolls;
     if (!isOutput(control) && control.scroll)
         scrolls = {.icon = Look::listIcon("ControllerInfo/AutoScrollOn"),
-                   .toolTip =
-                       localized("This control will cause the palette to automatically scroll")};
+                   .toolTip = localized("This control will cause the palette to automatically scroll")};
     else if (!isOutput(control))
         scrolls = {.icon = Look::listIcon("ControllerInfo/AutoScrollOff"),
-                   .toolTip =
-                       localized("This control will not cause the palette to automatically scroll")};
+                   .toolTip = localized("This control will not cause the palette to automatically scroll")};
     return {control.typeID, {{control.standardName()}, name, block, shown, scrolls}};
 }
 

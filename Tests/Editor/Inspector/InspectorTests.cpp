@@ -11,12 +11,12 @@
 #include "Programming/Notes/ElementNote.h"
 #include "Programming/Output/BeepElement.h"
 
-#include <QMainWindow>
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMainWindow>
 #include <QMenu>
 #include <QPainter>
 #include <QPlainTextEdit>

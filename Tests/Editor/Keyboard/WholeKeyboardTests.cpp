@@ -20,8 +20,8 @@ TEST_F(WholeEditor, AShortcutIsDraggedFromTheKeystrokesPaletteOntoAPageInEachLay
         const QRect keys = placeOf("Keys");
         const double scale = std::min(double(keys.width()) / KeySource::basicSize.width(),
                                       double(keys.height()) / KeySource::basicSize.height());
-        const QRectF keyboard(QPointF(), QSizeF(KeySource::basicSize) * scale);
-        const QPoint keyS = (QRectF(keys).center() - keyboard.center() + QPointF(74, 81) * scale).toPoint();
+        const QRectF drawn(QPointF(), QSizeF(KeySource::basicSize) * scale);
+        const QPoint keyS = (QRectF(keys).center() - drawn.center() + QPointF(74, 81) * scale).toPoint();
         hold(XK_Control_L, true);
         mouse(keyS, Button1, true);
         int moves = 0;
@@ -35,7 +35,7 @@ TEST_F(WholeEditor, AShortcutIsDraggedFromTheKeystrokesPaletteOntoAPageInEachLay
 
         AWAIT((press({XK_Control_L, XK_s}), storedPages().front()->elements().size() == 2));
         const QVariantList pressed{SingleKeyEvent::numberFromUsage(0xE0, 7, true, keyboard),
-                                SingleKeyEvent::numberFromUsage(0x16, 7, true, keyboard)};
+                                   SingleKeyEvent::numberFromUsage(0x16, 7, true, keyboard)};
         EXPECT_TRUE(std::ranges::any_of(storedPages().front()->elements(), [&](const auto &block) {
             return areEqual(block->dictRepresentation()["True Keys"], pressed);
         }));

@@ -109,8 +109,9 @@ TEST_F(Docks, TakeOverWhatEarlierVersionsKeptButForTheFrames)
 {
     delegate.reset();
     UserDefaults::setValue("EditorController_Docks", {});
-    UserDefaults::setValue("EditorDelegate_InspectorWindowState",
-                           QVariantList{QVariantMap{{"PanelSelection", 2}}, QVariantMap{{"PanelSelection", 3}}});
+    UserDefaults::setValue(
+        "EditorDelegate_InspectorWindowState",
+        QVariantList{QVariantMap{{"PanelSelection", 2}}, QVariantMap{{"PanelSelection", 3}}});
     UserDefaults::setValue(
         "EditorDelegate_PaletteWindowState",
         QVariantList{QVariantMap{{"PanelSelection", 1}, {"SourceSplitViewState", "150 400 600"}}});
