@@ -187,6 +187,9 @@ void Dock::followSight(bool isInSight)
     if (!isInSight && !isHidden() && isAncestorOf(QApplication::focusWidget())) // another tab covers it
         leave();
     keepWidths(wanted);
+    // The dock has gone from under the pointer, and its buttons would stay lit.
+    for (auto *button : titleBarWidget()->findChildren<QToolButton *>())
+        button->setAttribute(Qt::WA_UnderMouse, false);
 }
 
 /// Dropped in the middle of it, a dock becomes a tab. What can't be closed stays in sight, above this one.

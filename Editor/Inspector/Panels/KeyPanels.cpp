@@ -164,7 +164,6 @@ public:
             });
         }
         setFocusProxy(columns_[0].keys);
-        takeFocus_.request();
         updateButtons();
     }
 
@@ -238,10 +237,6 @@ private:
                           {"False Keys", "OFF Keys",
                            "These keystrokes will be generated when the building block's input turns OFF"}};
     Column *recording_ = nullptr;
-    OnceAfterTurn takeFocus_{[this] {
-        if (isVisible())
-            setFocus();
-    }};
     KeyCapture capture_{KeyCapture::AllDevices,
                         [this](SingleKeyEvent key) { recording_->keys->record(key); }};
 };
