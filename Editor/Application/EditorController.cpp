@@ -243,7 +243,8 @@ void EditorController::restorePlaces(DockList &inspectors, DockList &palettes, Q
     if (restoreWindow(*this, UserDefaults::value(frameKey).toByteArray()) &&
         restoreState(UserDefaults::value(placesKey).toByteArray(), versionOfPlaces))
         return;
-    const QSize size = room.size() * 9 / 10;
+    // GNOME maximizes a window that covers more than four fifths of what it leaves free.
+    const QSize size(room.width() * 90 / 100, room.height() * 82 / 100);
     placeWindow(*this, {room.center() - QRect(QPoint(), size).center(), size});
     setWindowState(isWide ? Qt::WindowNoState : Qt::WindowMaximized);
     // KWin would put the content where the frame's corner was after the next login.
@@ -286,7 +287,8 @@ bool EditorController::focusNextPrevChild(bool next)
         if (dock != outline_ && !dock->isFloating() && !dock->visibleRegion().isEmpty())
             rooms.push_back(dock);
     std::ranges::sort(rooms, {}, [](const QWidget *room) { return std::pair(room->x(), room->y()); });
-    rooms.insert(rooms.begin(), {outline_, centralWidget()});
+    QWidget *toolButtons = centralWidget()->layout()->itemAt(0)->widget();
+    rooms.insert(rooms.begin(), {outline_, &currentPane(), toolButtons});
     rooms.push_back(statusBar_);
     QWidgetList stops;
     for (QWidget *room : rooms)

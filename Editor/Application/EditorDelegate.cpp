@@ -93,8 +93,7 @@ EditorDelegate::~EditorDelegate()
         return;
     UnsavedWork::whenDisplayIsLost({});
     keepUnsavedWork();
-    if (!isActive_) // what has hidden was open
-        post(CorvaneDidBecomeActiveNotification, this);
+    post(CorvaneDidBecomeActiveNotification, this); // what has hidden meanwhile was open
     inspectors_->store();
     palettes_->store();
     mainWindow_->storePlaces();

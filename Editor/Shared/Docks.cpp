@@ -228,8 +228,9 @@ void Dock::keepWidths(const QMap<QDockWidget *, int> &widths)
             docks << dock;
             wanted << width;
         }
-    if (!docks.isEmpty() && !QApplication::mouseButtons()) // while one is dragged there are gaps
-        static_cast<QMainWindow *>(parentWidget())->resizeDocks(docks, wanted, Qt::Horizontal);
+    auto *window = qobject_cast<QMainWindow *>(parentWidget());
+    if (window && !docks.isEmpty() && !QApplication::mouseButtons()) // while one is dragged there are gaps
+        window->resizeDocks(docks, wanted, Qt::Horizontal);
 }
 
 bool Dock::event(QEvent *event)

@@ -485,13 +485,14 @@ class WholeEditorFocus : public WholeEditor
 protected:
     static QPoint titleBar(const QRect &window) { return window.topLeft() + QPoint(100, -10); }
 
-    /// False soon after the editor's start, while it has yet to hear who is in front.
-    bool staysInDrag(const QRect &toolWindow) const
+    /// One that was pulled off. False soon after the editor's start, while it has yet to hear who is in
+    /// front.
+    bool staysInDrag(const QRect &dock) const
     {
         const size_t count = shown().size();
+        const QPoint title = dock.topLeft() + QPoint(100, 12);
         bool stays = true;
-        drag(titleBar(toolWindow), titleBar(toolWindow) - QPoint(20, 0),
-             [&] { stays &= shown().size() == count; });
+        drag(title, title - QPoint(20, 0), [&] { stays &= shown().size() == count; });
         return waitFor([&] { return shown().size() == count; }) && stays;
     }
 };

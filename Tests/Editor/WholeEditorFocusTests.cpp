@@ -44,9 +44,10 @@ TEST_F(WholeEditorFocus, TheKeyboardIsBackInTheInspectorAfterWhateverTookIt)
         {"the keystrokes palette, which opens and closes",
          [&] {
              press({XK_Control_L, XK_k});
-             click(placeOf("Keystrokes Palette").topLeft() + QPoint(100, 10));
-             click(placeOf("Keystrokes Palette").topRight() + QPoint(-10, 10));
-             AWAIT(widget("Keystrokes Palette").place.isEmpty());
+             const QRect keys = placeOf("Keys");
+             click(keys.topLeft() + QPoint(100, -10)); // the title
+             click(keys.topRight() - QPoint(10, 12));
+             AWAIT(widget("Keys").place.isEmpty());
          }},
         {"another program",
          [&] {
@@ -171,6 +172,11 @@ TEST_F(WholeEditorFocus, AWindowThatIsNoLongerMaximizedHasItsOldSizeAlsoAfterAno
 {
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
     const auto frame = [this] { return shown().front().frame; };
+    AWAIT(hasKeyboard(shown().front()));
+    click(titleBar(frame())); // it starts maximized
+    click(titleBar(frame()));
+    AWAIT(frame().width() < 1500);
+    QThread::msleep(1000);
     const QRect atFirst = frame();
     drag(titleBar(atFirst), titleBar(atFirst) + QPoint(30, 20));
     const QRect before = atFirst.translated(30, 20);
@@ -201,6 +207,11 @@ TEST_F(WholeEditorFocus, AWindowThatIsNoLongerMaximizedHasItsOldSizeAlsoAfterAno
 TEST_F(WholeEditorFocus, AboutCanBeMovedAndClosesWhenAnotherWindowGetsTheKeyboard)
 {
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    press({XK_Control_L, XK_i});
+    click(placeOf("Pull Off").center());
+    AWAIT(staysInDrag(latestOf(2).frame));
+    click(placeOf("Pull Off").center());
+    AWAIT(shown().size() == 1);
     const Shown mainWindow = shown().front();
     const std::function<void()> others[] = {
         [&] { click(mainWindow.frame.bottomLeft() + QPoint(50, -100)); },

@@ -14,7 +14,8 @@ static void answer()
     QRect place;
     bool hasFocus = false;
     for (QWidget *each : QApplication::allWidgets())
-        if (each->accessibleName() == name.c_str() && !each->visibleRegion().isEmpty()) {
+        if (each->accessibleName() == name.c_str() && each->isVisible() &&
+            each->window()->rect().intersects(QRect(each->mapTo(each->window(), QPoint()), each->size()))) {
             place = QRect(each->mapToGlobal(QPoint()), each->size());
             hasFocus = each->isAncestorOf(QApplication::focusWidget());
         }

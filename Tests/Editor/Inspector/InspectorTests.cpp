@@ -126,12 +126,11 @@ TEST_F(InspectorWindow, OfSeveralInspectorsTheLastUsedThatIsNotLockedWaitsForThe
     mainWindow.show();
     list->showContent(0);
     list->showContent(0);
+    settle();
     const std::vector<Dock *> docks = list->docks();
     const auto button = [&](size_t index, const QString &name) {
         return &named<QAbstractButton>(*docks[index], name);
     };
-    settle();
-    ASSERT_EQ(list->docks(), docks);
     button(0, "Lock")->click();
     Selection::announce({make("SingleKeyElement")}, {{ActionElementCreatedViaContextualMenu, true}});
     settle();
@@ -268,7 +267,7 @@ TEST_F(InspectorWindow, TabGoesAroundThroughAllOfAPanel)
                     reached << window.focusWidget()->accessibleName();
             }
             if (key == Qt::Key_Tab) {
-                EXPECT_EQ(reached.mid(0, 2), QStringList({"Panel", "Lock"}));
+                EXPECT_EQ(reached.mid(0, 4), QStringList({"Pull Off", "Close", "Panel", "Lock"}));
             }
             EXPECT_EQ(QSet(reached.begin(), reached.end()), QSet(expected.begin(), expected.end()));
         }

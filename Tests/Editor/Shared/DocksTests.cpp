@@ -104,24 +104,23 @@ TEST_F(Docks, AreWhereTheyWereWithWhatTheyShowed)
     EXPECT_TRUE(look().startsWith("Properties 0 2"));
 }
 
-/// Their frames are for windows of their own.
 TEST_F(Docks, TakeOverWhatEarlierVersionsKeptButForTheFrames)
 {
+    const auto dividers = [this] {
+        return open<PaletteWindowController>().front()->stateToRestore()["SourceSplitViewState"].toString();
+    };
+    const QString height = dividers().section(' ', -1);
     delegate.reset();
     UserDefaults::setValue("EditorController_Docks", {});
     UserDefaults::setValue(
         "EditorDelegate_InspectorWindowState",
         QVariantList{QVariantMap{{"PanelSelection", 2}}, QVariantMap{{"PanelSelection", 3}}});
-    UserDefaults::setValue(
-        "EditorDelegate_PaletteWindowState",
-        QVariantList{QVariantMap{{"PanelSelection", 1}, {"SourceSplitViewState", "150 400 600"}}});
-    window = nullptr;
+    UserDefaults::setValue("EditorDelegate_PaletteWindowState",
+                           QVariantList{QVariantMap{{"SourceSplitViewState", "90 250 " + height}}});
     start();
     ASSERT_EQ(open<InfoController>().size(), 2u);
     EXPECT_EQ(open<InfoController>()[0]->stateToRestore()["PanelSelection"], 2);
-    const auto palettes = open<PaletteWindowController>();
-    ASSERT_EQ(palettes.size(), 1u);
-    EXPECT_TRUE(palettes[0]->stateToRestore()["SourceSplitViewState"].toString().startsWith("1"));
+    EXPECT_EQ(dividers(), "90 250 " + height);
 }
 
 TEST_F(Docks, LeaveTheCaretWhereItBlinksUnlessSomethingIsChosen)
