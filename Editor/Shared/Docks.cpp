@@ -24,8 +24,8 @@ using namespace Platform;
 namespace
 {
 
-constexpr int leastHeight = 400;     ///< of a dock that stands above another; with less they become tabs
-constexpr QPoint besidePage{24, 48}; ///< clear of its scroll bar and its tool buttons
+constexpr int leastHeight = 400; ///< of a dock that stands above another; with less they become tabs
+constexpr QMargins marginsOfPage{24, 48, 24, 24}; ///< its tool buttons and scroll bars
 constexpr int frameWidth = 4;
 
 /// Between docks there is a hairline with room for a hand to catch it, and around a pulled-off one such room.
@@ -149,9 +149,9 @@ void Dock::togglePlace()
     if (const auto *window = qobject_cast<QMainWindow *>(parentWidget()); window && isFloating()) {
         window->layout()->activate(); // the page gets its room
         const QWidget &page = *window->centralWidget();
-        const QRect room(page.mapToGlobal(QPoint()), page.size() - size());
-        move(std::clamp(before.x(), room.left(), std::max(room.left(), room.right() - besidePage.x())),
-             room.top() + besidePage.y());
+        const QRect room = QRect(page.mapToGlobal(QPoint()), page.size() - size()) - marginsOfPage;
+        move(std::max(room.left(), std::min(before.x(), room.right())),
+             std::max(room.top(), std::min(before.y(), room.bottom())));
         keepOnScreens(*this);
     }
     restoreFocus(focus);
@@ -172,9 +172,12 @@ void Dock::restoreFocus(QWidget *focus)
 void Dock::followPlace(bool isPulledOff)
 {
     placeButton_->setToolTip(isPulledOff ? localized("Put Back") : localized("Pull Off"));
-    if (isPulledOff)
-        resize(std::max(width(), sizeHint().width()) + 2 * frameWidth,
-               std::min(sizeHint().height(), screen()->availableSize().height()));
+    if (!isPulledOff)
+        return;
+    const QSize needed = sizeHint() + QSize(2 * frameWidth, 2 * frameWidth);
+    const bool isDragged = QApplication::mouseButtons(); // by a point of its title
+    resize(isDragged ? std::max(width(), needed.width()) : needed.width(),
+           std::min(needed.height(), screen()->availableSize().height()));
 }
 
 void Dock::followSight(bool isInSight)

@@ -71,6 +71,8 @@ TEST_F(WholeEditorFocus, TheKeyboardIsBackInTheInspectorAfterWhateverTookIt)
              click(mainWindow.frame.topLeft() + QPoint(15, 10));
              AWAIT(shown(true).size() == 1);
              press({XK_Escape});
+             AWAIT(shown(true).empty());
+             press({XK_Escape}); // which leaves the menu bar
          }},
         {"a palette's description and its categories",
          [&] {

@@ -54,7 +54,7 @@ TEST_F(WholeEditorFocus, WhatTheUserTypesMeanwhileStaysInTheField)
 block key Button control=pad:9/1 Location="{100, 40}"
 block script AppleScript Location="{100, 240}"
 block runs Application Path="%1" Layer=0 Location="{400, 40}"
-block text "Keyboard String" "True Text"="abababababababababab" "Limit Key Speed"=true "Keys Per Second"=20
+block text "Keyboard String" "True Text"="abababababababababab" "Limit Key Speed"=true "Keys Per Second"=20 Location="{400, 240}"
 wire runs>text)")
                          .arg(path));
     ASSERT_NO_FATAL_FAILURE(startEditor());
