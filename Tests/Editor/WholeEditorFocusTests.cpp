@@ -90,7 +90,8 @@ TEST_F(WholeEditorFocus, TheKeyboardIsBackInTheInspectorAfterWhateverTookIt)
              const QPoint title = inspector.topLeft() + QPoint(100, 10);
              drag(title, mainWindow.frame.center());
              AWAIT(shown().size() == 2);
-             drag(placeOf("Inspector").topLeft() + QPoint(100, 10), title);
+             drag(placeOf("Inspector").topLeft() + QPoint(100, 10),
+                  mainWindow.frame.topRight() + QPoint(-20, 300)); // an edge takes it
              AWAIT(shown().size() == 1);
          }},
         {"the page's scroll bar", [&] { click(scrollBar); }},
