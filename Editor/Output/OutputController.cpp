@@ -130,7 +130,8 @@ public:
         Layout::fill(*this, text);
         // At first at the lower right of the page, where it hides nothing that people drag.
         constexpr QSize size(240, 100), besideScrollBars(24, 54);
-        const QWidget &page = *static_cast<QMainWindow *>(mainWindow)->centralWidget();
+        const auto *window = qobject_cast<QMainWindow *>(mainWindow);
+        const QWidget &page = window ? *window->centralWidget() : *mainWindow;
         const QPoint corner = page.mapToGlobal(page.rect().bottomRight());
         placeWindow(*this, {corner - QRect(QPoint(), size + besideScrollBars).bottomRight(), size});
     }
