@@ -4,6 +4,7 @@
 // Include this last: the macros of X11 have common names.
 
 #include "Basics/ProductFolder.h"
+#include "Editor/Pictures/KeySource.h"
 #include "Engine/GantrixHelper.h"
 #include "Platform/Folders.h"
 #include "Platform/OwnPrograms.h"
@@ -259,6 +260,15 @@ protected:
         QRect place;
         EXPECT_TRUE(waitFor([&] { return !(place = widget(name).place).isEmpty(); })) << name.data();
         return place;
+    }
+
+    /// In the keystrokes palette, by the place in its drawing.
+    QPoint placeOfKey(const QPointF &inDrawing)
+    {
+        const QRectF keys = placeOf("Keys");
+        const QSizeF basic = KeySource::basicSize;
+        const double scale = std::min(keys.width() / basic.width(), keys.height() / basic.height());
+        return (keys.center() + (inDrawing - QPointF(basic.width(), basic.height()) / 2) * scale).toPoint();
     }
 
     /// The last key is pressed while the others are held.

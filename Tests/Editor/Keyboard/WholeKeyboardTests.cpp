@@ -1,5 +1,4 @@
 #include "Basics/CorvanePrefs.h"
-#include "Editor/Pictures/KeySource.h"
 #include "Programming/Output/SingleKeyEvent.h"
 
 #include "Editor/WholeEditor.h"
@@ -17,11 +16,7 @@ TEST_F(WholeEditor, AShortcutIsDraggedFromTheKeystrokesPaletteOntoAPageInEachLay
         const QPoint target = *outputOfDeviceBlock() + QPoint(0, 15);
 
         press({XK_Control_L, XK_k});
-        const QRect keys = placeOf("Keys");
-        const double scale = std::min(double(keys.width()) / KeySource::basicSize.width(),
-                                      double(keys.height()) / KeySource::basicSize.height());
-        const QRectF drawn(QPointF(), QSizeF(KeySource::basicSize) * scale);
-        const QPoint keyS = (QRectF(keys).center() - drawn.center() + QPointF(74, 81) * scale).toPoint();
+        const QPoint keyS = placeOfKey({74, 81});
         hold(XK_Control_L, true);
         mouse(keyS, Button1, true);
         int moves = 0;
@@ -34,10 +29,10 @@ TEST_F(WholeEditor, AShortcutIsDraggedFromTheKeystrokesPaletteOntoAPageInEachLay
         AWAIT(shown(true).empty());
 
         AWAIT((press({XK_Control_L, XK_s}), storedPages().front()->elements().size() == 2));
-        const QVariantList pressed{SingleKeyEvent::numberFromUsage(0xE0, 7, true, keyboard),
-                                   SingleKeyEvent::numberFromUsage(0x16, 7, true, keyboard)};
+        const QVariantList keys{SingleKeyEvent::numberFromUsage(0xE0, 7, true, keyboard),
+                                SingleKeyEvent::numberFromUsage(0x16, 7, true, keyboard)};
         EXPECT_TRUE(std::ranges::any_of(storedPages().front()->elements(), [&](const auto &block) {
-            return areEqual(block->dictRepresentation()["True Keys"], pressed);
+            return areEqual(block->dictRepresentation()["True Keys"], keys);
         }));
         editor.reset();
     }
