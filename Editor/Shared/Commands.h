@@ -120,9 +120,8 @@ struct TypingHandler {
 };
 
 /// A command is sought from a widget upwards through its parents, and last among those of the application.
-/// The menu bar and the shortcuts start at the widget that has the focus (from a tool window they go on at
-/// the one that has it in the main window), a context menu or a button at the widget that it is made for. A
-/// command that nobody offers is disabled.
+/// The menu bar and the shortcuts start at `WorkingPlace::widget`, a context menu or a button at the widget
+/// that it is made for. A command that nobody offers is disabled.
 ///
 /// A text field carries out Cut, Copy, Paste and Select All itself, and Undo and Redo while it has typing of
 /// its own to take back. Before any other command, what is half typed is finished: it is a step of its own,

@@ -484,7 +484,7 @@ private:
     }
 
     std::optional<WindowManager> windowManager_;
-    XServer server_{{"-screen", "0", "1536x1024x24"}}; ///< with room for the page beside the tool windows
+    XServer server_{{"-screen", "0", "1536x1024x24"}}; ///< with room for the page beside the docks
     Display *display_ = nullptr;
     std::shared_ptr<RootGroup> stored_;
 };

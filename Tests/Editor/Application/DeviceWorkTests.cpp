@@ -37,7 +37,7 @@ class DeviceWork : public testing::Test, StartedEditor, protected TwoPads
 protected:
     DeviceWork()
     {
-        CorvanePrefs::sharedPrefs().hideUtilityWindows = false;  // nobody keeps the program active here
+        CorvanePrefs::sharedPrefs().hideUtilityWindows = false; // nobody keeps the program active here
         EditorController::sharedController()->showNormal();
         EditorController::sharedController()->resize(1400, 900); // with room for the blocks
         perform(Command::NewPage);
