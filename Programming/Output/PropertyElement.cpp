@@ -188,11 +188,11 @@ void PropertyElement::follow()
     // Before it has been ON, it only switches off.
     if (hasSpoken_ ? isOn == saysOn_ : !isOn && wanted != Disable)
         return;
+    wantsOn_ = hasSpoken_ && wanted == Toggle ? !wantsOn_ : wantsOn(wanted, *item);
     withdraw();
     hasSpoken_ = true;
     saysOn_ = isOn;
     item_ = item;
-    wantsOn_ = wantsOn(wanted, *item);
     speakers.push_back(this);
     decide(*item);
 }
