@@ -345,6 +345,22 @@ protected:
         AWAIT(isPointerFree());
     }
 
+    /// Ends a drag onto the page once that frames itself, as it does when it will take the drop. `edge` lies
+    /// on the frame. A drag that enters right after another it takes for an echo, so the pointer leaves now
+    /// and then.
+    void dropOnPage(const QPoint &from, const QPoint &target, const QRect &edge) const
+    {
+        const QImage before = picture(edge);
+        int moves = 0;
+        const auto isWelcome = [&] {
+            const bool leaves = ++moves % 10 == 0;
+            moveMouse(leaves ? from : target + QPoint(moves % 2, 0));
+            return !leaves && picture(edge) != before;
+        };
+        AWAIT(isWelcome());
+        mouse(target, Button1, false);
+    }
+
     /// After a drag window managers hold it, and the keyboard, a moment longer than the button.
     bool isPointerFree() const
     {

@@ -252,19 +252,8 @@ TEST_F(WholeEditorFocus, DeleteMeansTheBlockThatWasDraggedFromAPalette)
         const QPoint key = placeOfKey({74, 81});
         drag(key, key - QPoint(0, 20)); // back onto the palette, which takes nothing
         const QPoint target = placeOf("Page").topLeft() + QPoint(150, 100);
-        // The page frames itself when it will take the drop. One that enters right after another it takes for
-        // an echo, so the pointer leaves now and then.
-        const QRect edge(target - QPoint(152, -50), QSize(12, 1));
-        const QImage before = picture(edge);
         mouse(key, Button1, true);
-        int moves = 0;
-        const auto isWelcome = [&] {
-            const bool leaves = ++moves % 10 == 0;
-            moveMouse(leaves ? key : target + QPoint(moves % 2, 0));
-            return !leaves && picture(edge) != before;
-        };
-        AWAIT(isWelcome());
-        mouse(target, Button1, false);
+        ASSERT_NO_FATAL_FAILURE(dropOnPage(key, target, {target - QPoint(152, -50), QSize(12, 1)}));
         AWAIT(hasBlocks(1));
         press({XK_Delete});
         AWAIT(hasBlocks(0));

@@ -28,17 +28,8 @@ TEST_F(WholeEditor, AKeyOfARealPadIsWiredToItsBacklight)
         mouse(row, Button1, true);
         int moves = 0;
         AWAIT((moveMouse(row - QPoint(5 + ++moves % 2, 0)), !shown(true).empty()));
-        // The page frames itself when it will take the drop. One that enters right after another it takes for
-        // an echo, so the pointer leaves now and then.
-        const QRect edge(mainWindow.frame.left() + 220, target.y() + 100, 12, 1);
-        const QImage before = picture(edge);
-        const auto isWelcome = [&] {
-            const bool leaves = ++moves % 10 == 0;
-            moveMouse(leaves ? row : target + QPoint(moves % 2, 0));
-            return !leaves && picture(edge) != before;
-        };
-        AWAIT(isWelcome());
-        mouse(target, Button1, false);
+        ASSERT_NO_FATAL_FAILURE(
+            dropOnPage(row, target, {mainWindow.frame.left() + 220, target.y() + 100, 12, 1}));
         AWAIT(shown(true).empty());
         focus(mainWindow);
         AWAIT(savedBlocks().size() == count + 1);
