@@ -217,7 +217,7 @@ void ElementPage::resetChildValues()
     concludeAllUpdates();
     determineInitialValues();
     for (const auto &block : elements())
-        block->requestSettling();
+        block->settleAnew();
 }
 
 void ElementPage::determineInitialValues()
