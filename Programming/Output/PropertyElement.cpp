@@ -103,8 +103,7 @@ static void letPageComeToRest(const std::weak_ptr<ElementPage> &switchedOff)
 
 void PropertyElement::performAction()
 {
-    const QScopedValueRollback press(Pass::current.switchingPress,
-                                     feedingPress().value_or(Pass::current.number()));
+    const QScopedValueRollback press(Pass::current.switchingPress, feedingPress().value_or(0));
     if (isLayerSwitch())
         return follow();
     hasSpoken_ = true;
@@ -167,13 +166,28 @@ bool PropertyElement::isOnSinceStart() const
            !switchesItself() && !feedingPress();
 }
 
-/// A page that was switched off leaves its layers as they are until it is back.
-static bool isSwitchedOff(const ElementCollection &page)
+/// Of several that speak for an item, one that is ON wins, and the last word of those.
+const PropertyElement *PropertyElement::speakerFor(const CorvaneElement &item)
+{
+    const PropertyElement *last = nullptr;
+    for (const PropertyElement *each : speakers)
+        if (each->item_.lock().get() == &item && (!last || each->saysOn_ || !last->saysOn_))
+            last = each;
+    return last;
+}
+
+/// A page that an ON has switched off leaves its layers as they are until it is back. But a layer that ends
+/// takes along those that its own keys hold.
+bool PropertyElement::isSwitchedOff(const ElementCollection &page)
 {
     // The root is also off while the computer sleeps.
-    for (const ElementCollection *each = &page; each && each->container(); each = each->container())
-        if (each->enabledState() == EnabledState::Disabled)
+    for (const ElementCollection *each = &page; each && each->container(); each = each->container()) {
+        if (each->enabledState() != EnabledState::Disabled)
+            continue;
+        const PropertyElement *speaker = speakerFor(*each);
+        if (speaker ? speaker->saysOn_ : each->wasSwitched())
             return true;
+    }
     return false;
 }
 
@@ -197,15 +211,11 @@ void PropertyElement::follow()
     decide(*item);
 }
 
-/// Of several that speak for an item, one that is ON wins, and the last word of those. Where none does it is
-/// as its user has it.
+/// Where no block speaks for an item it is as its user has it.
 void PropertyElement::decide(CorvaneElement &item)
 {
-    const PropertyElement *last = nullptr;
-    for (const PropertyElement *each : speakers)
-        if (each->item_.lock().get() == &item && (!last || each->saysOn_ || !last->saysOn_))
-            last = each;
-    switchItem(item, last ? last->wantsOn_ : item.usersChoice());
+    const PropertyElement *speaker = speakerFor(item);
+    switchItem(item, speaker ? speaker->wantsOn_ : item.usersChoice());
 }
 
 void PropertyElement::withdraw()

@@ -53,6 +53,8 @@ private:
     void itemChanged(const CorvaneElement *item);
     static bool wantsOn(Action wanted, const CorvaneElement &item);
     static void switchItem(CorvaneElement &item, bool isOn);
+    static const PropertyElement *speakerFor(const CorvaneElement &item);
+    static bool isSwitchedOff(const ElementCollection &page);
     static void decide(CorvaneElement &item);
     bool switchesItself() const { return hasAncestor(targetCollection().get()); }
     bool isLayerSwitch() const;
