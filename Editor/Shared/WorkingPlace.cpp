@@ -25,6 +25,10 @@ QWidget *WorkingPlace::widget()
     const auto follow = [](QWidget *, QWidget *focus) {
         if (focus && !isPassedThrough(*focus))
             last = focus;
+        // When a window loses the keyboard, if only for a moment, Qt leaves its menu bar but not the focus
+        // there.
+        else if (const auto *bar = qobject_cast<QMenuBar *>(focus); bar && !bar->activeAction() && last)
+            last->setFocus(Qt::MenuBarFocusReason);
     };
     static const auto connection [[maybe_unused]] =
         QObject::connect(qApp, &QApplication::focusChanged, qApp, follow);

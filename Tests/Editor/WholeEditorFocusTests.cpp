@@ -129,25 +129,35 @@ TEST_F(WholeEditorFocus, TheKeyboardIsBackInTheInspectorAfterWhateverTookIt)
     }
 }
 
-/// The menu bar would keep the focus.
+/// The menu bar would keep the focus when the window loses the keyboard before the second Escape.
 TEST_F(WholeEditorFocus, AMenuThatWasClosedAgainTakesNothingFromThePage)
 {
     storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"");
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
     press({XK_Home});
     const Shown mainWindow = shown().front();
-    for (const bool byKeys : {true, false}) {
+    const auto isBlockStored = [&] {
+        press({XK_Control_L, XK_s});
+        return !storedPages().front()->elements().empty();
+    };
+    for (const bool visitsOther : {false, true}) {
+        SCOPED_TRACE(visitsOther);
         AWAIT(outputOfDeviceBlock());
         click(*outputOfDeviceBlock() - QPoint(50, 12));
-        byKeys ? press({XK_Alt_L, XK_f}) : click(mainWindow.frame.topLeft() + QPoint(15, 10));
+        press({XK_Alt_L, XK_f});
         AWAIT(shown(true).size() == 1);
         press({XK_Escape});
         AWAIT(shown(true).empty());
-        if (byKeys)
-            press({XK_Escape}); // which leaves the menu bar
+        if (visitsOther) {
+            focusOtherProgram();
+            QThread::msleep(1000); // Qt passes over shorter visits
+            focus(mainWindow);
+        }
+        press({XK_Escape}); // which leaves the menu bar
         press({XK_Delete});
-        AWAIT((press({XK_Control_L, XK_s}), storedPages().front()->elements().empty()));
+        AWAIT(!isBlockStored());
         press({XK_Control_L, XK_z});
+        AWAIT(isBlockStored());
     }
 }
 
