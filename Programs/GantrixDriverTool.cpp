@@ -70,6 +70,17 @@ bool run(std::vector<const char *> words)
     return status == 0;
 }
 
+/// udevd drops a request that reaches it just after it has taken the connection, about one in a hundred on a
+/// busy computer, and `udevadm` mostly doesn't know. All would stay closed until a restart. Once the rules
+/// are read, another request does nothing.
+bool reloadRules()
+{
+    bool isTaken = false;
+    for (int request = 0; request < 3; ++request)
+        isTaken |= run({"udevadm", "control", "--reload"});
+    return isTaken;
+}
+
 } // namespace
 
 int main(int argc, char **)
@@ -85,7 +96,7 @@ int main(int argc, char **)
     // Each step is of use without the others: a kernel may have only one of the modules.
     bool isDone = install("udev/rules.d/70-gantrix.rules", driverRules);
     isDone &= install("modules-load.d/gantrix.conf", "uinput\nuhid\n");
-    isDone &= run({"udevadm", "control", "--reload"});
+    isDone &= reloadRules();
     for (const char *module : {"uinput", "uhid"})
         isDone &= fs::exists(fs::path("/sys/class/misc") / module) || run({"modprobe", module});
     isDone &= run({"udevadm", "trigger", "--subsystem-match=misc", "--subsystem-match=hidraw"});

@@ -279,7 +279,7 @@ TEST(GantrixHelperTest, WorksWithoutARestartOnceTheDriverIsSetUp)
                             "Tests/VirtualMachine/UhidPad", "Tests/VirtualMachine/FollowDriver"},
                            withPadProgramming(R"sh(
 rm /etc/udev/rules.d/70-gantrix.rules
-udevadm control --reload
+for request in 1 2 3; do udevadm control --reload; done # as GantrixDriverTool does, since one may be lost
 rmmod uinput
 sit_down
 touch /tmp/log

@@ -40,7 +40,7 @@ TEST(HIDDeviceTest, IsReportedAgainWhenTheUserMayUseIt)
             echo "$line"
             case $line in All*)
                 cp /70-gantrix-keyboards.rules /etc/udev/rules.d
-                udevadm control --reload
+                for request in 1 2 3; do udevadm control --reload; done # one may be lost
                 udevadm trigger /dev/hidraw0
             esac
         done)sh");
