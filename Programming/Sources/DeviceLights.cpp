@@ -53,12 +53,12 @@ struct DeviceLights::Device {
         return last == words.rend() ? nullptr : &*last;
     }
 
-    /// Adds a word and answers which one wins its light: the last. So a new word wins, unless it yields to
-    /// blocks that are ON and comes before theirs.
-    Word &winnerWith(Word word, bool yields)
+    /// Adds a word and answers which one wins its light: the last. That of a block that is OFF comes before
+    /// those of others that are ON.
+    Word &winnerWith(Word word)
     {
         const quint32 light = word.light();
-        words.insert(yields ? firstOfOneThatIsOn(light) : words.end(), word);
+        words.insert(word.isOfOneThatIsOn() ? words.end() : firstOfOneThatIsOn(light), word);
         return *lastWordFor(light);
     }
 
@@ -146,9 +146,7 @@ void DeviceLights::set(const DeviceOutputElement &block, qint32 value, quint32 o
               block.isIntensity() ? DeviceOutputElement::fullIntensity : 0};
     std::erase_if(device.words,
                   [&](Word &other) { return other.isOf(block) && other.light() == word.light(); });
-    // When all settles, OFF is no news.
-    const bool yields = !block.isOn() && std::ranges::count(settling_, ::shared(&block));
-    Word &winner = device.winnerWith(word, yields);
+    Word &winner = device.winnerWith(word);
     Device::write(device.attached().get(), winner, winner.value);
     if (&winner != &device.words.back())
         device.restoreUnder(winner.light());
@@ -165,7 +163,6 @@ void DeviceLights::setWhenSettled(const std::shared_ptr<DeviceOutputElement> &bl
 
 void DeviceLights::conclude()
 {
-    std::ranges::stable_partition(settling_, std::not_fn(&DeviceOutputElement::isOn));
     for (const auto &block : settling_)
         block->performAction();
     settling_.clear();

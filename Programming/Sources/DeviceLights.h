@@ -9,8 +9,8 @@ class VXHIDDevice;
 
 /// Which state the lights of each device have, and by whose word.
 ///
-/// A light is a level, so its device shows it again whenever it comes. The last word for a light holds, and
-/// of those that come with a settling one of a block that is ON.
+/// A light is a level, so its device shows it again whenever it comes. The last word for a light holds, but
+/// that of a block that is ON before those of others.
 class DeviceLights
 {
 public:
