@@ -322,8 +322,9 @@ inline constexpr HelpText helpTexts[] = {
          "Gantrix",
          "Wires: drag from the output below a block to an input above another, or put a block down so that "
          "the two points meet; a ring shows what it will join. To take a wire off, drag its end away from "
-         "the input.\r\rCopies: hold Alt and drag a block. Where that moves the whole window, hold Super, "
-         "the key between Ctrl and Alt.\r\rFree places: blocks snap to the grid and to points nearby. "
+         "the input.\r\rCopies: hold Alt and drag a block, also onto a page in the outline, or into the "
+         "inspector, where the block shown there gets its control. Where that moves the whole window, hold "
+         "Super, the key between Ctrl and Alt.\r\rFree places: blocks snap to the grid and to points nearby. "
          "Press Ctrl while you drag to put them anywhere.\r\rSelecting: Shift adds to what is selected, and "
          "Ctrl picks single blocks. Drag over the page to select all blocks in a rectangle. Double-click a "
          "block to select all like it, and change them together in the inspector.\r\rScrolling: hold the "

@@ -166,13 +166,6 @@ Blocks PageGestures::movedBlocks() const
     return blocks;
 }
 
-QPointF PageGestures::grip() const
-{
-    const Blocks blocks = editor_.selection.blocks();
-    const QPointF way = blocks.front()->locationInWorkspace() - startLocation_;
-    return mouseDownPoint_ + way - boundsOfChildren(blocks).topLeft();
-}
-
 void PageGestures::dropBlocks()
 {
     if (moved_.front().first->locationInWorkspace() == startLocation_)

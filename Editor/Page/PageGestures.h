@@ -21,8 +21,6 @@ public:
 
     PageMouseMode mode() const { return mode_; }
     QPointF mouseDownPoint() const { return mouseDownPoint_; }
-    /// Where the mouse holds the blocks, from the top left of them all.
-    QPointF grip() const;
     /// Empty unless a rubber band is drawn.
     QRectF dragSelectRect() const { return dragSelectRect_; }
     std::optional<LooseWire> looseWire() const;

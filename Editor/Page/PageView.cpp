@@ -5,7 +5,6 @@
 #include "Editor/Pictures/PagePictures.h"
 #include "Editor/Shared/BlockCatalogue.h"
 #include "Editor/Shared/Commands.h"
-#include "Editor/Shared/Docks.h"
 #include "Editor/Shared/EditorNotifications.h"
 #include "Editor/Shared/EditorResources.h"
 #include "Editor/Shared/ToolTips.h"
@@ -43,13 +42,6 @@ std::optional<QPointF> gripOfDrag()
 {
     const auto drag = BlockDrag::current();
     return drag ? std::optional<QPointF>(drag->grip) : std::nullopt;
-}
-
-/// Whether the blocks of a page are dragged themselves, and nobody has asked for copies.
-bool isMove()
-{
-    const auto drag = BlockDrag::current();
-    return drag && drag->isMove;
 }
 
 } // namespace
@@ -308,11 +300,6 @@ bool PageView::eventFilter(QObject *watched, QEvent *event)
             setScrollingByDragging(isDown);
     } else if (event->type() == QEvent::WindowDeactivate && watched == window()) {
         setScrollingByDragging(false);
-    } else if (event->type() == QEvent::Drop && isMove() && watched->isWidgetType() &&
-               watched != viewport()) {
-        // Another window takes them, and its edit must find them in their place, or Undo would move them.
-        gesture([&] { gestures_.cancelDrag(); });
-        scrollTo(originAtPress_);
     }
     return QAbstractScrollArea::eventFilter(watched, event);
 }
@@ -347,7 +334,6 @@ void PageView::mousePressEvent(QMouseEvent *event)
         return;
     setFocus(Qt::MouseFocusReason);
     const QPoint point = event->pos() + origin();
-    originAtPress_ = origin();
     if (isScrollingByDragging_)
         handPoint_ = point;
     else
@@ -365,9 +351,7 @@ void PageView::mouseMoveEvent(QMouseEvent *event)
         scrollTo(*handPoint_ - pointer_);
     } else if (gestures_.mode() == PageMouseMode::Duplicate) {
         if (point != gestures_.mouseDownPoint())
-            startDrag(Qt::CopyAction);
-    } else if (gestures_.mode() == PageMouseMode::MoveElements && isDropTarget(event->globalPosition())) {
-        startDrag(Qt::MoveAction);
+            startDuplicationDrag();
     } else if (viewport()->rect().contains(pointer_)) {
         scrollTimer_.invalidate();
         gesture([&] { gestures_.mouseDragged(point, modifiers_); });
@@ -375,17 +359,6 @@ void PageView::mouseMoveEvent(QMouseEvent *event)
         autoScroll_ = {};
         scrollTimer_.start(now() + AutoScroll::interval, AutoScroll::interval, [this] { autoScroll(); });
     }
-}
-
-/// Whether a dock or another window takes drops there, as an inspector does.
-bool PageView::isDropTarget(const QPointF &place) const
-{
-    const QWidget *target = QApplication::widgetAt(place.toPoint());
-    if (!target || (target->window() == window() && !Dock::around(target)))
-        return false;
-    while (target && !target->acceptDrops())
-        target = target->isWindow() ? nullptr : target->parentWidget();
-    return target && target != window();
 }
 
 void PageView::autoScroll()
@@ -406,60 +379,23 @@ void PageView::mouseReleaseEvent(QMouseEvent *event)
 
 // Drags
 
-/// Qt's drag keeps the keys from all filters that are older. This one has to go with it, since it also comes
-/// before the filter that takes out what blocks press.
-class PageView::KeysInDrag : public QObject
-{
-public:
-    explicit KeysInDrag(PageView &view) : QObject(&view), view_(view)
-    {
-        QTimer::singleShot(0, this, [this] { qApp->installEventFilter(this); });
-    }
-
-private:
-    bool eventFilter(QObject *, QEvent *event) override
-    {
-        const auto isKey = [event](QEvent::Type type, Qt::Key key) {
-            return event->type() == type && static_cast<QKeyEvent *>(event)->key() == key;
-        };
-        if (isKey(QEvent::KeyPress, Qt::Key_Escape) && isMove())
-            view_.gesture([this] { view_.gestures_.cancelDrag(); });
-        else if (isKey(QEvent::KeyRelease, Qt::Key_Space))
-            view_.setScrollingByDragging(false);
-        return false;
-    }
-
-    PageView &view_;
-};
-
-/// Copies are up to whoever takes them. What is moved may come back, so its gesture goes on.
-void PageView::startDrag(Qt::DropAction action)
+void PageView::startDuplicationDrag()
 {
     const Blocks blocks = editor_.selection.blocks();
+    const QPointF grip = gestures_.mouseDownPoint() - boundsOfChildren(blocks).topLeft();
+    gestures_.cancelDrag();
     if (blocks.empty())
         return;
-    const bool isCopy = action == Qt::CopyAction;
-    const QPointF grip = gestures_.grip();
     const QImage picture =
         imageOfChildren(blocks, devicePixelRatioF(), {.drawSingleEndedConnections = false});
     // A picture that had to be shrunk would not fit the blocks.
     const bool isWhole = picture.devicePixelRatio() == devicePixelRatioF();
-    scrollTimer_.invalidate();
-    if (isCopy)
-        gestures_.cancelDrag();
-    const QPointer self(this); // the page may be left during the drag
-    const QPointer keys(new KeysInDrag(*this));
-    BlockDrag::run(this, duplicationDataFor(blocks, isCopy ? picture : QImage()),
-                   isWhole ? dragPicture(QPixmap::fromImage(picture)) : QPixmap(), grip.toPoint(), action);
-    delete keys;
-    if (self && gestures_.mode() == PageMouseMode::MoveElements) // nobody has taken them
-        gesture([this] { gestures_.mouseUp(); });
+    BlockDrag::run(this, duplicationDataFor(blocks, picture),
+                   isWhole ? dragPicture(QPixmap::fromImage(picture)) : QPixmap(), grip.toPoint());
 }
 
 void PageView::dragEnterEvent(QDragEnterEvent *event)
 {
-    if (isMove())
-        return dragMoveEvent(event);
     const quint64 number = BlockDrag::current() ? BlockDrag::current()->number : 0;
     if (std::exchange(dropNumber_, number) != number || !number || !drop_ || !drop_->isPossible())
         drop_.emplace(editor_, *event->mimeData(), gripOfDrag());
@@ -469,12 +405,6 @@ void PageView::dragEnterEvent(QDragEnterEvent *event)
 
 void PageView::dragMoveEvent(QDragMoveEvent *event)
 {
-    if (isMove()) {
-        const QPoint point = event->position().toPoint() + origin();
-        gesture([&] { gestures_.mouseDragged(point, event->modifiers()); });
-        event->setDropAction(Qt::MoveAction);
-        return event->accept();
-    }
     isDraggingDestination_ = drop_ && drop_->isPossible();
     if (!isDraggingDestination_)
         return event->ignore();
@@ -495,8 +425,6 @@ void PageView::dragLeaveEvent(QDragLeaveEvent *)
 void PageView::dropEvent(QDropEvent *event)
 {
     dragLeaveEvent(nullptr);
-    if (isMove())
-        return gesture([this] { gestures_.mouseUp(); });
     if (!drop_)
         return event->ignore();
     drop_->movePointerTo(event->position().toPoint() + origin(), !(event->modifiers() & Qt::ControlModifier));

@@ -53,8 +53,6 @@ protected:
     void dropEvent(QDropEvent *event) override;
 
 private:
-    class KeysInDrag;
-
     void showToolTip(const QPoint &place);
     void setNeedsDisplayInRect(const QRectF &workspaceRect) override;
     void connectionChanged(const SingleConnection &connection) override;
@@ -73,9 +71,8 @@ private:
     void resizePage();
     /// Passes something on to the gestures, and redraws what they show.
     void gesture(const std::function<void()> &step);
-    bool isDropTarget(const QPointF &place) const;
     void autoScroll();
-    void startDrag(Qt::DropAction action);
+    void startDuplicationDrag();
     void setScrollingByDragging(bool isScrolling);
 
     PageEditor editor_;
@@ -91,7 +88,6 @@ private:
     bool isScrollingByDragging_ = false; ///< the space bar is held
     std::optional<QPoint> handPoint_;    ///< the point of the page that the hand holds
     QPoint pointer_;                     ///< in the view, during a gesture
-    QPoint originAtPress_;
     Qt::KeyboardModifiers modifiers_;
     AutoScroll autoScroll_;
     Platform::Timer scrollTimer_;

@@ -30,16 +30,16 @@ std::optional<QVariantMap> dictionaryIn(const QMimeData &data, const QString &ty
     return dictionary.isEmpty() ? std::nullopt : std::optional(dictionary);
 }
 
-void run(QWidget *source, QMimeData *data, const QPixmap &picture, const QPoint &grip, Qt::DropAction action)
+void run(QWidget *source, QMimeData *data, const QPixmap &picture, const QPoint &grip)
 {
     static quint64 drags = 0;
-    running = {++drags, grip, action == Qt::MoveAction};
+    running = {++drags, grip};
     // Qt deletes it when the drag has ended.
     auto *drag = new QDrag(source->window());
     drag->setMimeData(data);
     drag->setPixmap(picture);
     drag->setHotSpot(grip);
-    drag->exec(action);
+    drag->exec(Qt::CopyAction);
     running.reset();
 }
 

@@ -22,16 +22,13 @@ QMimeData *dataWith(const QVariantMap &propertyListsByType);
 /// What the data holds under the type; nothing unless that is a dictionary of a plausible size.
 std::optional<QVariantMap> dictionaryIn(const QMimeData &data, const QString &type);
 
-/// Runs a drag that copies or moves, and takes the data. The grip is the pointer's place in the picture; a
-/// page lets the blocks land where the picture is. What is dragged in any other way lands centred on the
-/// pointer.
-void run(QWidget *source, QMimeData *data, const QPixmap &picture, const QPoint &grip,
-         Qt::DropAction action = Qt::CopyAction);
+/// Runs a drag that copies, and takes the data. The grip is the pointer's place in the picture; a page lets
+/// the blocks land where the picture is. What is dragged in any other way lands centred on the pointer.
+void run(QWidget *source, QMimeData *data, const QPixmap &picture, const QPoint &grip);
 
 struct Record {
     quint64 number;
     QPoint grip;
-    bool isMove; ///< of blocks that stay on their page, which moves them itself
 };
 /// Of the drag that `run` is running. Qt tells a drag's target neither.
 std::optional<Record> current();

@@ -112,6 +112,6 @@ QMimeData *duplicationDataFor(const Blocks &blocks, const QImage &picture)
     const QVariantMap duplicated{
         {duplicatedElementKey, pageForm},
         {duplicationOffsetKey, QByteArray(reinterpret_cast<const char *>(&offset), sizeof offset)}};
-    QMimeData *data = BlockDrag::dataWith({{BlockDrag::duplicatedActionElements, duplicated}});
-    return picture.isNull() ? data : withTextAndPicture(data, pageForm, picture);
+    return withTextAndPicture(BlockDrag::dataWith({{BlockDrag::duplicatedActionElements, duplicated}}),
+                              pageForm, picture);
 }

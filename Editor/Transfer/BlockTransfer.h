@@ -33,7 +33,6 @@ private:
     std::shared_ptr<ElementPage> scratchPage_;
 };
 
-/// What the clipboard gets of blocks that are on a page, and what a drag carries. Without a picture no other
-/// program can use that.
+/// What the clipboard gets of blocks that are on a page, and what a drag of copies carries.
 QMimeData *clipboardDataFor(const Blocks &blocks, const QImage &picture);
 QMimeData *duplicationDataFor(const Blocks &blocks, const QImage &picture);

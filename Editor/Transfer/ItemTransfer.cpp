@@ -52,9 +52,6 @@ bool clipboardHas(const QString &type)
 
 Content contentOf(const QMimeData &data)
 {
-    // What is moved on its page has no other place in the programming.
-    if (const auto drag = BlockDrag::current(); drag && drag->isMove)
-        return Nothing;
     if (data.hasFormat(GroupPageControllerDragPboardType))
         return OutlineItems;
     if (data.hasFormat(ControllerPageAttributesPboardType))
