@@ -19,11 +19,12 @@ TEST_F(WholeEditorFocus, OnlyACopyLeavesThePageForTheInspector)
     };
     click(key + QPoint(0, 300));
     press({XK_Control_L, XK_i});
+    placeOf("Product"); // the form of the page has a name, too
     const QPoint control = placeOf("Name").center();
 
     hold(XK_Super_L, true);
     mouse(key, Button1, true);
-    // The inspector may still be filling. A picture below the pointer tells that the drag has begun.
+    // A picture below the pointer tells that the drag has begun.
     AWAIT((moveMouse(control - QPoint(1, 0)), moveMouse(control), shown(true).size() == 1));
     mouse(control, Button1, false);
     hold(XK_Super_L, false);
