@@ -10,12 +10,10 @@
 /// Lets so much time pass, ends the turn, and lets all windows follow.
 inline void settle(double seconds = 0)
 {
-    for (const double time : {seconds, 0.0}) {
-        testMachine().advance(time);
-        CorvaneUndoManager::currentUndoManager()->endTurn();
-        QApplication::processEvents();
-        QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    }
+    testMachine().advance(seconds);
+    CorvaneUndoManager::currentUndoManager()->endTurn();
+    QApplication::processEvents();
+    QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
 
 /// The widget of that class below the parent that has the accessible name, or without one the text; one that

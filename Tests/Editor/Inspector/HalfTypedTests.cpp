@@ -17,8 +17,6 @@ class HalfTyped : public InspectorWindow, public testing::WithParamInterface<con
 protected:
     void choose(Command command, QKeySequence::StandardKey keys)
     {
-        Commands::statesChanged(); // as the main window says after each change
-        settle();
         if (GetParam() == std::string_view("Keys")) {
             QTest::keySequence(window.focusWidget() ? window.focusWidget() : &window, keys);
         } else {
