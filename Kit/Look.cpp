@@ -177,6 +177,15 @@ class FramedStyle : public QProxyStyle
 public:
     FramedStyle() : QProxyStyle("fusion") {}
 
+    /// Some desktops have no colour for hints, and Qt's own is black, also on dark palettes.
+    void polish(QPalette &palette) override
+    {
+        QProxyStyle::polish(palette);
+        palette.setColor(QPalette::PlaceholderText,
+                         faded(palette.color(QPalette::Active, QPalette::Text), 55));
+    }
+    using QProxyStyle::polish;
+
     void drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
                        const QWidget *widget) const override
     {

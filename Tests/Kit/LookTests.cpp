@@ -53,6 +53,15 @@ TEST(Look, ColoursAndIconsFollowThePalette)
     EXPECT_EQ(Look::color("Status/Red"), QColor(0xE8604A));
 }
 
+TEST(Look, HintsCanBeReadWhereTheDesktopHasNoColourForThem)
+{
+    Look::install();
+    QPalette dark(QColor(0x303030));
+    dark.setColor(QPalette::PlaceholderText, Qt::black);
+    QApplication::style()->polish(dark);
+    EXPECT_GT(dark.placeholderText().color().lightness(), 200);
+}
+
 TEST(Look, AChosenToolButtonStandsOutMoreThanAHoveredOne)
 {
     Look::install();

@@ -31,7 +31,6 @@ void setTextColor(QWidget &widget, const QColor &color)
     QPalette colors;
     colors.setColor(QPalette::WindowText, color);
     colors.setColor(QPalette::Text, color);
-    colors.setColor(QPalette::PlaceholderText, Look::text(55));
     widget.setPalette(colors);
 }
 
