@@ -180,16 +180,21 @@ void Dock::followPlace(bool isPulledOff)
            std::min(needed.height(), screen()->availableSize().height()));
 }
 
-void Dock::followSight(bool isInSight)
+/// The page gives a dock its room, and takes it back.
+void Dock::setVisible(bool isVisible)
 {
     auto wanted = widths();
-    if (isHidden() && !isFloating())
-        widthInColumn_ = width();
-    if (isInSight && widthInColumn_)
+    if (isVisible && isHidden() && widthInColumn_)
         wanted[this] = widthInColumn_;
+    widthInColumn_ = wanted.value(this, widthInColumn_);
+    QDockWidget::setVisible(isVisible);
+    keepWidths(wanted);
+}
+
+void Dock::followSight(bool isInSight)
+{
     if (!isInSight && !isHidden() && isAncestorOf(QApplication::focusWidget())) // another tab covers it
         leave();
-    keepWidths(wanted);
     // The dock has gone from under the pointer, and its buttons would stay lit.
     for (auto *button : titleBarWidget()->findChildren<QToolButton *>())
         button->setAttribute(Qt::WA_UnderMouse, false);

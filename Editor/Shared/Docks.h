@@ -37,6 +37,7 @@ public:
     void reveal();
     /// Gives the focus back to where the user was before.
     void leave();
+    void setVisible(bool isVisible) override;
 
 protected:
     bool event(QEvent *event) override;

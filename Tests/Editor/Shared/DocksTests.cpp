@@ -104,6 +104,26 @@ TEST_F(Docks, AreWhereTheyWereWithWhatTheyShowed)
     EXPECT_TRUE(look().startsWith("Properties 0 2"));
 }
 
+TEST_F(Docks, GiveTheirRoomToThePageAndTakeItBackFromThere)
+{
+    window->showNormal();
+    window->resize(1400, 800);
+    const std::vector<Dock *> docks = open<Dock>();
+    ASSERT_EQ(docks.size(), 2u);
+    window->splitDockWidget(docks[0], docks[1], Qt::Horizontal);
+    window->resizeDocks({docks[0], docks[1]}, {330, 270}, Qt::Horizontal);
+    settle();
+    const auto widths = [&] { return std::pair(docks[0]->width(), docks[1]->width()); };
+    const auto before = widths();
+    for (Dock *each : docks) {
+        each->close();
+        settle();
+        each->reveal();
+        settle();
+        EXPECT_EQ(widths(), before) << each->accessibleName().toStdString();
+    }
+}
+
 TEST_F(Docks, TakeOverWhatEarlierVersionsKeptButForTheFrames)
 {
     const auto dividers = [this] {
