@@ -72,7 +72,6 @@ PaletteLiveController::PaletteLiveController()
     insertWidget(0, widgetOf(column({bar({growing(captureButton_), growing(options)}), growing(items_)}, 0)));
     setStretchFactor(0, 1);
     items_->setStatus(localized("Press a control of an X-keys device"));
-    items_->setMinimumHeight(PaletteItemView::height + 2);
     items_->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     items_->setAutoScroll(false);
 

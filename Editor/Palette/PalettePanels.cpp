@@ -21,6 +21,7 @@ const NotificationName descriptionPanelHeightChanged{
 constexpr auto descriptionPanelHeightKey = "PaletteContentControllerDescriptionPanelHeightKey";
 
 constexpr int dividerThickness = 8;
+constexpr int leastListHeight = PaletteDivider::height + 2 * PaletteItemView::height + 2;
 constexpr int leastDescriptionHeight = 50;
 
 /// Other devices are used only through the blocks that name them.
@@ -57,6 +58,7 @@ PaletteContentController::PaletteContentController(const QString &nameOfList)
     descriptionPane_->setBackgroundRole(QPalette::Base);
     descriptionPane_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     descriptionPane_->setMinimumHeight(leastDescriptionHeight);
+    items_->setMinimumHeight(leastListHeight);
     setFocusProxy(items_);
     addWidget(items_);
     addWidget(descriptionPane_);
@@ -93,10 +95,7 @@ void PaletteContentController::describeSelectedItem()
 
 // Blocks
 
-PaletteObjectController::PaletteObjectController() : PaletteContentController(localized("Building Blocks"))
-{
-    items_->setMinimumHeight(PaletteItemView::height + 2);
-}
+PaletteObjectController::PaletteObjectController() : PaletteContentController(localized("Building Blocks")) {}
 
 void PaletteObjectController::buildContentForIdentifier(int tag)
 {
@@ -115,7 +114,6 @@ PaletteSourceController::PaletteSourceController()
 {
     sources_->setStatus(localized("No Compatible X-keys Devices Attached"));
     sources_->setMinimumHeight(PaletteSourceView::height + 2);
-    items_->setMinimumHeight(PaletteDivider::height + PaletteItemView::height + 2);
     insertWidget(0, sources_);
     setStretchFactor(0, 1);
 
