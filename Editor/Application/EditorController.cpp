@@ -228,6 +228,9 @@ void EditorController::restorePlaces(DockList &inspectors, DockList &palettes, Q
 {
     const QRect room = screen()->availableGeometry();
     const bool isWide = hasRoomForColumns(*screen());
+    // GNOME maximizes a window that covers more than four fifths of what it leaves free.
+    const QSize size(room.width() * 90 / 100, room.height() * 82 / 100);
+    resize(size); // docks that share a place ask how high it is
     inspectors.place([this](Dock &first) { addDockWidget(Qt::RightDockWidgetArea, &first); });
     palettes.place([=, this](Dock &first) {
         if (isWide)
@@ -243,8 +246,6 @@ void EditorController::restorePlaces(DockList &inspectors, DockList &palettes, Q
     if (restoreWindow(*this, UserDefaults::value(frameKey).toByteArray()) &&
         restoreState(UserDefaults::value(placesKey).toByteArray(), versionOfPlaces))
         return;
-    // GNOME maximizes a window that covers more than four fifths of what it leaves free.
-    const QSize size(room.width() * 90 / 100, room.height() * 82 / 100);
     placeWindow(*this, {room.center() - QRect(QPoint(), size).center(), size});
     setWindowState(isWide ? Qt::WindowNoState : Qt::WindowMaximized);
     // KWin would put the content where the frame's corner was after the next login.

@@ -59,6 +59,7 @@ QStyle *dockStyle()
 void share(Dock &first, Dock &added)
 {
     auto &window = *static_cast<QMainWindow *>(first.parentWidget());
+    window.layout()->activate(); // at the start no dock has its height yet
     // Both at once: one that is added first would make a maximized window higher than the screen.
     const int half = first.height() / 2;
     if (half < leastHeight)
