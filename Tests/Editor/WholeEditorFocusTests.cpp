@@ -236,11 +236,11 @@ TEST_F(WholeEditorFocus, AboutCanBeMovedAndClosesWhenAnotherWindowGetsTheKeyboar
         AWAIT(shown(true).size() == 1);
         press({XK_Up}); // the last row
         press({XK_Return});
-        const Shown about = latestOf(2);
-        AWAIT(hasKeyboard(about));
-        const QPoint from = titleBar(about.frame);
+        AWAIT(hasKeyboard(latestOf(2)));
+        const QRect place = latestOf(2).frame; // before it had the keyboard it may have had another
+        const QPoint from = titleBar(place);
         drag(from, from + QPoint(100, 100));
-        AWAIT(shown().back().frame == about.frame.translated(100, 100));
+        AWAIT(shown().back().frame == place.translated(100, 100));
         chooseOther();
         AWAIT(shown().size() == 1);
     }
