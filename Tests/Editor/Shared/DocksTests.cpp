@@ -37,13 +37,6 @@ struct Docks : testing::Test {
         EXPECT_TRUE(QTest::qWaitForWindowActive(window));
     }
 
-    static void settle()
-    {
-        testMachine().settle();
-        QApplication::processEvents();
-        QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    }
-
     template <class Kind>
     std::vector<Kind *> open() const
     {
