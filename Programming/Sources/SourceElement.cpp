@@ -84,7 +84,8 @@ void SourceElement::activitySourceValueDidChange(ActivitySourceValue &, qint64, 
     validValue_ = true;
     isYetToTell_ = false;
     eventValue_ = qint32(to);
-    evaluateModifiers(); // one that its own key switches may have changed too often for it to hear
+    if (!modifiersSatisfied())
+        evaluateModifiers(); // one that its own key switches may have changed too often for it to hear
     checkForUpdates();
 }
 
