@@ -87,10 +87,21 @@ public:
         if (isText)
             return take(key.text());
         insertPending();
-        keyPressEvent(&key);
+        TextArea::keyPressEvent(&key);
     }
 
 private:
+    /// The window comes with the keyboard, and keeps it when the text has gone. Then Delete still means the
+    /// block that was tried.
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        QWidget *place = window()->parentWidget()->focusWidget();
+        if (document()->isEmpty() && place && !Widgets::takesText(*place))
+            QCoreApplication::sendEvent(place, event);
+        else
+            TextArea::keyPressEvent(event);
+    }
+
     void insertPending()
     {
         constexpr int longestLine = 5000;

@@ -143,6 +143,7 @@ TEST_F(WholeEditorFocus, AMenuThatWasClosedAgainTakesNothingFromThePage)
     for (const bool visitsOther : {false, true}) {
         SCOPED_TRACE(visitsOther);
         AWAIT(outputOfDeviceBlock());
+        QThread::msleep(500); // two clicks are no double click
         click(*outputOfDeviceBlock() - QPoint(50, 12));
         press({XK_Alt_L, XK_f});
         AWAIT(shown(true).size() == 1);
@@ -159,6 +160,20 @@ TEST_F(WholeEditorFocus, AMenuThatWasClosedAgainTakesNothingFromThePage)
         press({XK_Control_L, XK_z});
         AWAIT(isBlockStored());
     }
+}
+
+/// The Output window comes with the keyboard, and keeps it when it is empty again.
+TEST_F(WholeEditorFocus, DeleteMeansTheBlockAlsoAfterItWasTried)
+{
+    storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"\n"
+                     "block text \"Keyboard String\" \"True Text\"=a Location=\"{100, 340}\"\nwire key>text");
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    press({XK_Home});
+    AWAIT(outputOfDeviceBlock());
+    click(*outputOfDeviceBlock() - QPoint(50, 12));
+    press({XK_1});
+    AWAIT(hasKeyboard(latestOf(2)));
+    AWAIT((press({XK_Delete}), press({XK_Control_L, XK_s}), storedPages().front()->elements().size() == 1));
 }
 
 /// A program on a network share that hangs keeps the editor from hearing of any other.
