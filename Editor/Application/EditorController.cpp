@@ -32,8 +32,13 @@ using namespace Platform;
 namespace
 {
 
-constexpr auto frameKey = "EditorController_WindowFrame";
-constexpr auto placesKey = "EditorController_Docks";
+constexpr auto frameKey = "EditorController_WindowFrame %1";
+constexpr auto placesKey = "EditorController_Docks %1";
+/// A laptop beside a monitor has other places than on its own.
+QString ofScreen(const char *key)
+{
+    return QString(key).arg(QGuiApplication::primaryScreen()->size().width());
+}
 constexpr int versionOfPlaces = 1; ///< others are ignored, and the frame with them
 constexpr int usualOutlineWidth = 224;
 constexpr int heightToFirstKey = 480; ///< of a palette in which nobody needs to scroll to it
@@ -243,8 +248,8 @@ void EditorController::restorePlaces(DockList &inspectors, DockList &palettes, Q
     if (!isWide)
         resizeDocks({outline_, palettes.docks().front()},
                     {room.height() - heightOfBars - heightToFirstKey, heightToFirstKey}, Qt::Vertical);
-    if (restoreWindow(*this, UserDefaults::value(frameKey).toByteArray()) &&
-        restoreState(UserDefaults::value(placesKey).toByteArray(), versionOfPlaces))
+    if (restoreWindow(*this, UserDefaults::value(ofScreen(frameKey)).toByteArray()) &&
+        restoreState(UserDefaults::value(ofScreen(placesKey)).toByteArray(), versionOfPlaces))
         return;
     placeWindow(*this, {room.center() - QRect(QPoint(), size).center(), size});
     setWindowState(isWide ? Qt::WindowNoState : Qt::WindowMaximized);
@@ -255,9 +260,10 @@ void EditorController::restorePlaces(DockList &inspectors, DockList &palettes, Q
 void EditorController::storePlaces() const
 {
     const bool hasPlaceBefore = (isMaximized() || isFullScreen()) && placeBeforeMaximized_;
-    UserDefaults::setValue(frameKey, hasPlaceBefore ? savedWithPlaceBefore(*this, *placeBeforeMaximized_)
-                                                    : saveGeometry());
-    UserDefaults::setValue(placesKey, saveState(versionOfPlaces));
+    UserDefaults::setValue(ofScreen(frameKey), hasPlaceBefore
+                                                   ? savedWithPlaceBefore(*this, *placeBeforeMaximized_)
+                                                   : saveGeometry());
+    UserDefaults::setValue(ofScreen(placesKey), saveState(versionOfPlaces));
 }
 
 void EditorController::doOpenWindow() { bringToFront(*this); }

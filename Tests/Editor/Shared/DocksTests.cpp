@@ -124,7 +124,8 @@ TEST_F(Docks, TakeOverWhatEarlierVersionsKeptButForTheFrames)
     };
     const QString height = dividers().section(' ', -1);
     delegate.reset();
-    UserDefaults::setValue("EditorController_Docks", {});
+    const int screen = QGuiApplication::primaryScreen()->size().width();
+    UserDefaults::setValue(QString("EditorController_Docks %1").arg(screen), {});
     UserDefaults::setValue(
         "EditorDelegate_InspectorWindowState",
         QVariantList{QVariantMap{{"PanelSelection", 2}}, QVariantMap{{"PanelSelection", 3}}});
