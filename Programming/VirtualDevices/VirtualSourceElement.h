@@ -67,7 +67,6 @@ private:
     qint32 value_ = 0;
     qint32 reportedValue_ = 0;
     quint64 deviceStart_ = 0; ///< the start of the device since which that value holds
-    bool isToTellLevel_ = false;
     Platform::Observations deviceStarts_;
     std::weak_ptr<VirtualDevice> device_;
     std::shared_ptr<HIDElementAttributes> heldControl_; ///< the one that got the reported value
