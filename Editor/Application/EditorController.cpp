@@ -34,16 +34,17 @@ namespace
 
 constexpr auto frameKey = "EditorController_WindowFrame %1";
 constexpr auto placesKey = "EditorController_Docks %1";
-/// A laptop beside a monitor has other places than on its own.
-QString ofScreen(const char *key)
-{
-    return QString(key).arg(QGuiApplication::primaryScreen()->size().width());
-}
 constexpr int versionOfPlaces = 1; ///< others are ignored, and the frame with them
 constexpr int usualOutlineWidth = 224;
 constexpr int heightToFirstKey = 480; ///< of a palette in which nobody needs to scroll to it
 constexpr int heightOfBars = 76;      ///< around the docks
 enum Tag { MasterTag = 1000, HelperTag, DriverTag };
+
+/// A laptop beside a monitor has other places than on its own.
+QString ofScreen(const char *key)
+{
+    return QString(key).arg(QGuiApplication::primaryScreen()->size().width());
+}
 
 EditorController *theController = nullptr;
 

@@ -19,8 +19,7 @@ struct HelpTopic {
 /// The one that the objects share. Without one, all its texts are empty.
 HelpTopic helpFor(const Elements &elements);
 
-/// Shows all topics in one window, which belongs to the main window, from that anchor on. It opens beside the
-/// other window.
+/// Shows all topics in one window, which belongs to the main window, from that anchor on.
 void openHelpBook(const QString &anchor, QWidget *mainWindow);
 
 } // namespace Inspector

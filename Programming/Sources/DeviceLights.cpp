@@ -152,25 +152,8 @@ void DeviceLights::set(const DeviceOutputElement &block, qint32 value, quint32 o
         device.restoreUnder(winner.light());
 }
 
-void DeviceLights::setWhenSettled(const std::shared_ptr<DeviceOutputElement> &block)
-{
-    if (std::ranges::count(settling_, block))
-        return;
-    settling_.push_back(block);
-    if (settling_.size() == 1)
-        Pass::current.whenSettled([this] { conclude(); });
-}
-
-void DeviceLights::conclude()
-{
-    for (const auto &block : settling_)
-        block->performAction();
-    settling_.clear();
-}
-
 void DeviceLights::forget(const DeviceOutputElement &block)
 {
-    std::erase_if(settling_, [&](const auto &each) { return each.get() == &block; });
     const auto isIts = [&](const Word &word) { return word.isOf(block); };
     for (Device &device : devices_) {
         std::vector<Word> &words = device.words;

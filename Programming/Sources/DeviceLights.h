@@ -18,8 +18,6 @@ public:
 
     /// The block gives its light a value, or with a cookie another light of the device.
     void set(const DeviceOutputElement &block, qint32 value, quint32 otherCookie);
-    /// Has the block do so when all has settled.
-    void setWhenSettled(const std::shared_ptr<DeviceOutputElement> &block);
     /// The block has no say any more.
     void forget(const DeviceOutputElement &block);
     /// Nothing runs the programming any more. Returns when the devices are dark, or don't answer.
@@ -33,10 +31,8 @@ private:
     Device &deviceOf(const std::shared_ptr<HIDDeviceAttributes> &record);
     void followDevices();
     void followSession();
-    void conclude();
 
     std::vector<Device> devices_;
-    std::vector<std::shared_ptr<DeviceOutputElement>> settling_;
     Platform::Timer othersHaveLeft_;
     Platform::Observations observations_;
 };
