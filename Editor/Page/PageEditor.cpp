@@ -144,6 +144,13 @@ QMimeData *PageEditor::copy(bool picturesWholePage, bool picturesAllWires, qreal
     return clipboardDataFor(selection.blocks(), picture);
 }
 
+Placement PageEditor::placementBesideOthers(const Blocks &blocks) const
+{
+    // The page grows with them, however many they are.
+    const QSizeF room = pageSize() + boundsOfChildren(blocks).size();
+    return Placement::ofBlocks(blocks, *page_, room, Placement::Nowhere);
+}
+
 bool PageEditor::doPaste(const QMimeData &data)
 {
     const IncomingBlocks incoming = IncomingBlocks::fromClipboard(data);
@@ -155,10 +162,8 @@ bool PageEditor::doPaste(const QMimeData &data)
     if (const QRectF bounds = incoming.scratchPage()->boundsOfAllElements(); !bounds.intersects(inSight))
         incoming.moveTo(incoming.location() + (inSight.center() - bounds.center()).toPoint());
 
-    // The page grows with them, however many they are.
-    const QSizeF room = pageSize() + boundsOfChildren(incoming.blocks()).size();
-    const QPointF free = Placement::ofBlocks(incoming.blocks(), *page_, room, Placement::Nowhere)
-                             .closestAvailablePointToPoint(incoming.location());
+    const QPointF free =
+        placementBesideOthers(incoming.blocks()).closestAvailablePointToPoint(incoming.location());
     lastPasteOffset_ += free - incoming.location();
     incoming.moveTo(free);
     doAdd(incoming);
@@ -244,6 +249,13 @@ void PageDrop::movePointerTo(const QPointF &pointer, bool snaps)
         return;
     const QPointF wanted = pointer - grip_ + cornerToPrimary_;
     incoming_.moveTo(placement_->closestAvailablePointToPoint(snaps ? placement_->snapped(wanted) : wanted));
+}
+
+void PageDrop::moveToDefaultLocation()
+{
+    if (placement_)
+        placement_ = editor_.placementBesideOthers(blocks());
+    movePointerTo(QPointF(20, 20) + grip_, true);
 }
 
 bool PageDrop::perform()

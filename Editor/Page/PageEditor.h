@@ -38,6 +38,8 @@ public:
     void doDelete();
     /// The picture shows the whole page or the selection, this with or without the wires that leave it.
     QMimeData *copy(bool picturesWholePage, bool picturesAllWires, qreal scale) const;
+    /// For blocks that come without a place of their own. There they join nothing.
+    Placement placementBesideOthers(const Blocks &blocks) const;
     /// Each paste of the same data lands a little lower.
     bool doPaste(const QMimeData &data);
     void clipboardChanged() { lastPasteOffset_ = {}; }
@@ -75,7 +77,7 @@ public:
     bool isPossible() const { return placement_.has_value(); }
     /// Both move the blocks to where they would land.
     void movePointerTo(const QPointF &pointer, bool snaps);
-    void moveToDefaultLocation() { movePointerTo(QPointF(20, 20) + grip_, true); }
+    void moveToDefaultLocation();
     const Blocks &blocks() const { return incoming_.blocks(); }
     /// Once.
     bool perform();

@@ -444,6 +444,7 @@ bool PageView::doAcceptActionElementDrag(const QMimeData &dragged, const std::op
     if (!drop.perform())
         return false;
     setFocus(Qt::MouseFocusReason);
+    scrollToBlocks(editor_.selection.blocks()); // where the corner is full, they have landed out of sight
     return true;
 }
 

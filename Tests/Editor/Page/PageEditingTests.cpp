@@ -287,6 +287,26 @@ TEST_F(PageEditing, DropsLandWhereTheirPictureIs)
     EXPECT_NE(editor.selection.primary()->identifier(), block("fed").identifier());
 }
 
+TEST_F(PageEditing, DropsWithoutAPlaceLandBesideTheOthersAndJoinNothing)
+{
+    block("source").moveToWorkspaceLocation({20, 20});
+    block("fed").moveToWorkspaceLocation({20, 86}); // a block between them would cut their wire
+    for (const Data &data :
+         {newBlock(QVariantMap{{"Type", "NOT"}}), Data(duplicationDataFor(blocks({"free", "number"}), {}))}) {
+        testMachine().advance(1);
+        PageDrop pageDrop(editor, *data, {});
+        pageDrop.moveToDefaultLocation();
+        ASSERT_TRUE(pageDrop.perform());
+        EXPECT_EQ(feederOf("fed"), &block("source"));
+        for (const auto &dropped : editor.selection.blocks()) {
+            EXPECT_EQ(feederOf(*dropped), nullptr);
+            for (const auto &other : page().elements())
+                EXPECT_TRUE(other == dropped ||
+                            !other->elementBounds(false).intersects(dropped->elementBounds(false)));
+        }
+    }
+}
+
 TEST_F(PageEditing, FilesAndAddressesBecomeBlocksThatOpenThem)
 {
     for (const auto &[address, className, kept] : std::vector<std::tuple<QUrl, QString, QString>>{
