@@ -26,9 +26,9 @@ bool isUserTyping()
 
 } // namespace
 
-PadInEditor::PadInEditor(SimulatedMachine &machine, RunningApplications &realApplications)
+PadInEditor::PadInEditor(SimulatedMachine &machine, Machine &real)
     : pad_(machine, SimulatedPad::model()),
-      interestInFront_(realApplications.follow(RunningApplications::Programs::WithWindows))
+      interestInFront_(real.applications().follow(RunningApplications::Programs::WithWindows))
 {
     QApplication::setApplicationDisplayName(localized("Simulated")); // which ends the title of every window
     pad_.attach();
@@ -42,11 +42,16 @@ PadInEditor::PadInEditor(SimulatedMachine &machine, RunningApplications &realApp
     const qint64 processId = QCoreApplication::applicationPid();
     const Application editor =
         machine.applications().launch(QCoreApplication::applicationFilePath(), {.processId = processId});
-    const auto followFront = [=, &machine, &realApplications](const Notification &) {
-        const Application &front = realApplications.front();
+    const auto followFront = [=, &machine, &real](const Notification &) {
+        const Application &front = real.applications().front();
         machine.applications().bringToFront(front && front->processId == processId ? editor : nullptr);
     };
-    observations_.observe(RunningApplications::frontChanged, &realApplications, followFront);
+    observations_.observe(RunningApplications::frontChanged, &real.applications(), followFront);
+    const auto followLayout = [&machine, &layouts = real.keyboardLayouts()] {
+        machine.keyboardLayouts().choose(layouts.current());
+    };
+    real.keyboardLayouts().setChangeHandler(followLayout);
+    followLayout();
     const auto showOutput = [this, &machine] {
         const QString text = transcript_.of(machine.desktop().takeEvents());
         if (OutputController *output = OutputController::sharedController(); output && !text.isEmpty())

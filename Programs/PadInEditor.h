@@ -10,11 +10,11 @@
 #include <set>
 
 /// Lets people use the editor on the simulated machine: the keys 1 to 8 are the buttons of the simulated pad,
-/// and the Output window shows what the machine puts out.
+/// and the Output window shows what the machine puts out, by the layout of that keyboard.
 class PadInEditor : public QObject
 {
 public:
-    PadInEditor(Platform::SimulatedMachine &machine, Platform::RunningApplications &realApplications);
+    PadInEditor(Platform::SimulatedMachine &machine, Platform::Machine &real);
 
 private:
     bool eventFilter(QObject *receiver, QEvent *event) override;

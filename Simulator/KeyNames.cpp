@@ -1,7 +1,8 @@
 #include "Simulator/KeyNames.h"
 
-#include "Output/KeyboardLayout/KeyboardLayoutController.h"
+#include "Output/KeyboardLayout/KeyboardLayout.h"
 #include "Peribus/HIDNameFinder.h"
+#include "Platform/Machine.h"
 #include "Programming/Output/SingleKeyEvent.h"
 
 #include <QRegularExpression>
@@ -46,15 +47,15 @@ struct KeyEventText {
         return text + keyName;
     }
 
-    /// Empty for a shortcut, and for keys such as Escape that type nothing to be seen.
-    QString typedText() const
+    /// As the layout has it, which for a shortcut doesn't count.
+    Layout::Key inLayout() const
     {
+        const auto layout = Platform::Machine::current().keyboardLayouts().current();
         const quint32 held = flags >> 16;
-        if (held & ~quint32(Layout::Shift | Layout::Option))
+        const quint16 keyCode = KeyboardLayout::virtualKeyCode(quint8(usage));
+        if (!layout || keyCode >= Layout::keyCodes || held & ~quint32(Layout::Shift | Layout::Option))
             return {};
-        const QString text =
-            KeyboardLayoutController::stringForRawKeyCode(usage, held << 8).replace('\r', '\n');
-        return text.isEmpty() || text[0].isPrint() || text[0].isSpace() ? text : QString();
+        return layout->tables.at(layout->tableOfModifiers[held])[keyCode];
     }
 
     bool isKey = false; ///< that a keyboard has
@@ -101,6 +102,14 @@ QString Transcript::of(const QString &event)
     if (isUp)
         return {};
     isModifierAlone_ = false;
-    const QString text = key.typedText();
-    return text.isEmpty() ? '(' + key.withModifiers(key.name()) + ')' : text;
+    const Layout::Key typed = key.inLayout();
+    const int deadKey = std::exchange(deadKeyState_, typed.deadKeyState);
+    if (deadKeyState_)
+        return {};
+    const auto composed = std::ranges::find(typed.compositions, deadKey, &Layout::Composition::state);
+    QString text = composed == typed.compositions.end() ? typed.text : composed->text;
+    text.replace('\r', '\n');
+    // Keys such as Escape type nothing to be seen.
+    const bool isSeen = !text.isEmpty() && (text[0].isPrint() || text[0].isSpace());
+    return isSeen ? text : '(' + key.withModifiers(key.name()) + ')';
 }

@@ -18,4 +18,5 @@ private:
     QString of(const QString &event);
 
     bool isModifierAlone_ = false; ///< no other key was pressed since
+    int deadKeyState_ = 0;         ///< of the key before, which changes the next one's text
 };

@@ -10,7 +10,7 @@ TEST(Transcript, ShowsTextAsTextAndAllElseInBrackets)
     const struct {
         const char *block, *shown;
     } cases[] = {
-        {R"("Keyboard String" "True Text"="Hi,\n\tyou!")", "Hi,\n\tyou!"},
+        {R"("Keyboard String" "True Text"="Él,\n\tô!")", "Él,\n\tô!"},
         {R"(SingleKey "True Keys"=[65760, 65542] "False Keys"=[6, 224])", "(Ctrl+C)"},
         {R"(SingleKey "True Keys"=[65761, 65762, 65616] "False Keys"=[80, 226, 225])",
          "(Shift+Alt+Left Arrow)"},
@@ -27,11 +27,11 @@ TEST(Transcript, ShowsTextAsTextAndAllElseInBrackets)
         scenario.performAll(QString("block key%1 Button control=pad:9/%1\nblock out%1 %2\nwire key%1>out%1")
                                 .arg(button++)
                                 .arg(each.block));
-    scenario.performAll("start\nplug pad");
+    scenario.performAll("layout accents\nstart\nplug pad");
 
     Transcript transcript;
     for (int button = 1; const auto &each : cases) {
-        scenario.performAll(QString("set pad 9/%1 1\nwait 0.1\nset pad 9/%1 0\nwait 0.1").arg(button++));
+        scenario.performAll(QString("set pad 9/%1 1\nwait 2\nset pad 9/%1 0\nwait 0.1").arg(button++));
         EXPECT_EQ(transcript.of(testMachine().desktop().takeEvents()), each.shown);
     }
 }

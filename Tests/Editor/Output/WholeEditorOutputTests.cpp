@@ -87,27 +87,28 @@ TEST_F(WholeEditorFocus, TheKeysOfTheTopRowHoldTheButtonsOfTheSimulatedPad)
     keepOutput();
     storeProgramming(R"(page Keys
 block key Button control=pad:9/8
-block text "Keyboard String" "True Text"="down\n" "False Text"=up
+block text "Keyboard String" "True Text"="drücken\n" "False Text"=up
 block other Button control=pad:9/2
 block copy SingleKey "True Keys"=[65760, 65542] "False Keys"=[6, 224] OneShot=true
 wire key>text
 wire other>copy)");
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
-    AWAIT((press({XK_2}), shown().size() == 2)); // the pad may not be there yet
+    ASSERT_EQ(QProcess::execute("setxkbmap", {"de"}), 0); // its keys are those of this keyboard
+    AWAIT((press({XK_2}), shown().size() == 2));          // the pad may not be there yet
     const Shown output = latestOf(2);
     AWAIT(textIn(output).startsWith("(Ctrl+C)"));
 
     // Reading the text selects it, but what follows comes behind it.
     hold(XK_8, true);
-    AWAIT(textIn(output).endsWith("(Ctrl+C)down\n"));
+    AWAIT(textIn(output).endsWith("(Ctrl+C)drücken\n"));
     hold(XK_8, false);
-    AWAIT(textIn(output).endsWith("(Ctrl+C)down\nup"));
+    AWAIT(textIn(output).endsWith("(Ctrl+C)drücken\nup"));
 
     hold(XK_8, true);
-    AWAIT(textIn(output).endsWith("updown\n"));
+    AWAIT(textIn(output).endsWith("updrücken\n"));
     const QImage before = picture(output.frame);
     focusOtherProgram();
     hold(XK_8, false); // which the editor doesn't hear
     AWAIT(picture(output.frame) != before);
-    AWAIT(textIn(output).endsWith("updown\nup"));
+    AWAIT(textIn(output).endsWith("updrücken\nup"));
 }
