@@ -5,6 +5,7 @@
 #include "Kit/Layout.h"
 #include "Kit/Widgets.h"
 
+#include <QApplication>
 #include <QTreeWidget>
 
 using namespace Platform;
@@ -22,6 +23,7 @@ ControlTable::ControlTable(const QString &name, std::vector<CellList::Column> co
     fill(*this, column({growing(list_), aligned(follows_, Qt::AlignLeft)}, 0));
     setFocusProxy(list_);
     list_->view().installEventFilter(this);
+    list_->prepareField = [this](QWidget *field) { field->installEventFilter(this); };
     connect(follows_, &QCheckBox::toggled, this, [this](bool isOn) {
         if (isOn)
             list_->setFocus();
@@ -52,15 +54,15 @@ bool ControlTable::isFollowing() const { return follows_->isChecked(); }
 
 void ControlTable::stopFollowing() { follows_->setChecked(false); }
 
-bool ControlTable::eventFilter(QObject *, QEvent *event)
+bool ControlTable::eventFilter(QObject *receiver, QEvent *event)
 {
     if (event->type() == QEvent::FocusOut) {
         const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
         if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason &&
-            reason != Qt::MenuBarFocusReason)
+            reason != Qt::MenuBarFocusReason && !list_->isAncestorOf(QApplication::focusWidget()))
             stopFollowing();
     }
-    if (event->type() != QEvent::KeyPress || !isFollowing())
+    if (event->type() != QEvent::KeyPress || !isFollowing() || receiver != &list_->view())
         return false;
     // There must be a way out without a mouse.
     const int key = static_cast<QKeyEvent *>(event)->key();

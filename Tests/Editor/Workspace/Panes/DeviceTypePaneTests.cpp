@@ -76,8 +76,17 @@ TEST_F(DeviceTypePane, FollowsTheDevicesOfItsTypeOnly)
     EXPECT_TRUE(box(follow).isChecked());
     view.activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&view));
+    const auto editName = [&] {
+        table().editItem(table().currentItem(), 1);
+        EXPECT_TRUE(table().isAncestorOf(QApplication::focusWidget()));
+    };
+    editName();
+    enter("Custom Name", "Fire");
+    EXPECT_EQ(control(9, 3)->userName, "Fire");
+    EXPECT_TRUE(isFollowed(pad, 9, 4, 1)) << "the next one can be named";
+    editName();
     named(pane(), "Control Name").setFocus();
-    EXPECT_FALSE(isFollowed(pad, 9, 4, 1));
+    EXPECT_FALSE(isFollowed(pad, 9, 5, 1));
 }
 
 TEST_F(DeviceTypePane, NamesAreTakenWhenTheyAreDoneAndOnlyWhereTheyDiffer)
