@@ -110,6 +110,8 @@ void ControllersController::fillActionMenu(QMenu &menu)
 void ControllersController::becomeCurrentController()
 {
     CategoryController::becomeCurrentController();
+    if (rows_.size() == 1)
+        list_->setCurrentRow(0);
     showSelection();
 }
 

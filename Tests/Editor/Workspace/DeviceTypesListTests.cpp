@@ -34,7 +34,8 @@ TEST_F(DeviceTypesList, KeepsItsSelectionAndShowsOneType)
     SimulatedHID keyboard(testMachine(), HIDModels::keyboard());
     attach(keyboard);
     attach(first);
-    chooseTypes({0});
+    FormTrial::choose(named<QComboBox>(view, "Category"), 1);
+    EXPECT_EQ(rows(), "*Pad-2") << "the only one";
     const CollectionWSController *pane = &view.currentPane();
     attach(second);
     EXPECT_EQ(rows(), "Board *Pad-2");
