@@ -242,8 +242,9 @@ bool WorkspaceView::event(QEvent *event)
     auto *drag = static_cast<QDropEvent *>(event);
     const QPoint place = drag->position().toPoint();
     const ItemTransfer::Content content = ItemTransfer::contentOf(*drag->mimeData());
+    // Qt asks no more once the entry was refused, and a drag out of a palette enters there.
     if ((content != ItemTransfer::Blocks && content != ItemTransfer::Device) ||
-        Dock::around(childAt(place))) {
+        (type != QEvent::DragEnter && Dock::around(childAt(place)))) {
         drag->ignore();
         return true;
     }

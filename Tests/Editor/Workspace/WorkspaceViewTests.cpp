@@ -4,6 +4,7 @@
 #include "Devices/UsedDevices.h"
 #include "Editor/Page/PageView.h"
 #include "Editor/Shared/Commands.h"
+#include "Editor/Shared/Docks.h"
 #include "Editor/Shared/Selection.h"
 #include "Editor/Transfer/BlockDrag.h"
 #include "Editor/Transfer/ExportFile.h"
@@ -25,6 +26,7 @@
 #include <QAbstractItemModelTester>
 #include <QApplication>
 #include <QClipboard>
+#include <QComboBox>
 #include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
@@ -413,6 +415,20 @@ TEST_F(WorkspaceWindow, ABlockFindsAPageWhereverItIsDropped)
     EXPECT_EQ(blocksOn("New Page 1"), 1u);
     undo();
     EXPECT_EQ(shape(), start);
+}
+
+TEST_F(WorkspaceWindow, ABlockCanComeFromAPaletteToTheFormOfADevice)
+{
+    auto *palette = new PaletteDock("Palette", &view);
+    view.addDockWidget(Qt::RightDockWidgetArea, palette);
+    click(row("p"));
+    named<QComboBox>(view, "Category").setCurrentIndex(1);
+    Q_EMIT named<QComboBox>(view, "Category").activated(1);
+    settle();
+    EXPECT_FALSE(hover(*block, palette->geometry().center()));
+    EXPECT_TRUE(drop(*block, view.currentPane().mapTo(&view, QPoint(100, 100))));
+    EXPECT_EQ(selected(), "p");
+    EXPECT_EQ(blocksOn("p"), 1u);
 }
 
 TEST_F(WorkspaceWindow, OneItemDroppedOnAPageBecomesABlockThatSwitchesIt)
