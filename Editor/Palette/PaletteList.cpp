@@ -78,7 +78,7 @@ void PaletteList::paintEvent(QPaintEvent *event)
     QListWidget::paintEvent(event);
     QPainter painter(viewport());
     if (count() == 0)
-        return StatusView::drawStatus(painter, status_, viewport()->rect() - QMargins(10, 10, 10, 10));
+        return StatusView::drawStatus(painter, status_, viewport()->rect() - QMargins(10, 2, 10, 2));
     for (int y = visualItemRect(item(count() - 1)).bottom() + 1; y < height(); y += divisionHeight_)
         drawBorder(painter, {0, y, width(), divisionHeight_});
 }
