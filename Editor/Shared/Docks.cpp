@@ -306,6 +306,8 @@ Dock *DockList::add()
 void DockList::place(const std::function<void(Dock &first)> &place)
 {
     place(*docks_.front());
+    connect(static_cast<QMainWindow *>(docks_.front()->parentWidget()),
+            &QMainWindow::tabifiedDockWidgetActivated, this, &DockList::noteUse);
     for (size_t i = 1; i < docks_.size(); ++i)
         share(*docks_.front(), *docks_[i]);
     for (size_t i = 0; i < docks_.size(); ++i)
@@ -342,16 +344,15 @@ void DockList::store() const
 /// A click uses a dock as well as the focus, which it may leave where it is.
 bool DockList::eventFilter(QObject *watched, QEvent *event)
 {
-    if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::FocusIn &&
-        event->type() != QEvent::Close)
-        return false;
-    const auto dock = std::ranges::find(
-        docks_, watched->isWidgetType() ? Dock::around(static_cast<QWidget *>(watched)) : nullptr);
-    if (dock == docks_.end())
-        return false;
-    if (event->type() != QEvent::Close)
-        std::rotate(docks_.begin(), dock, std::next(dock));
-    else if (*dock == watched)
-        std::rotate(dock, std::next(dock), docks_.end());
+    const QEvent::Type type = event->type();
+    if ((type == QEvent::MouseButtonPress || type == QEvent::FocusIn) && watched->isWidgetType())
+        noteUse(Dock::around(static_cast<QWidget *>(watched)));
+    if (type == QEvent::Close)
+        std::ranges::stable_partition(docks_, [=](const Dock *each) { return each != watched; });
     return false;
+}
+
+void DockList::noteUse(const QDockWidget *dock)
+{
+    std::ranges::stable_partition(docks_, [=](const Dock *each) { return each == dock; });
 }

@@ -97,6 +97,7 @@ public:
 private:
     Dock *add();
     bool eventFilter(QObject *watched, QEvent *event) override;
+    void noteUse(const QDockWidget *dock);
 
     QString defaultsKey_;
     Factory make_;

@@ -14,6 +14,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QScrollBar>
+#include <QTabBar>
 #include <QTest>
 
 #include <gtest/gtest.h>
@@ -209,6 +210,15 @@ TEST_F(Docks, CommandsGoToTheInspectorThatWasClickedLast)
         EXPECT_EQ(each->stateToRestore()["PanelSelection"], InfoController::Help);
         perform(Command::ShowProperties);
         EXPECT_EQ(each->stateToRestore()["PanelSelection"], InfoController::Properties);
+    }
+
+    window->tabifyDockWidget(open<InfoController>()[0], open<InfoController>()[1]);
+    settle();
+    auto &tabs = *window->findChild<QTabBar *>({}, Qt::FindDirectChildrenOnly);
+    for (int i : {0, 1, 0}) {
+        QTest::mouseClick(&tabs, Qt::LeftButton, {}, tabs.tabRect(i).center());
+        perform(Command::ShowNote);
+        EXPECT_EQ(tabs.currentIndex(), i);
     }
 }
 
