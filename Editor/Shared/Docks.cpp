@@ -147,6 +147,7 @@ void Dock::togglePlace()
     const QPointer focus = QApplication::focusWidget();
     const QPoint before = mapToGlobal(QPoint());
     setFloating(!isFloating());
+    raise(); // it may be back among tabs
     if (const auto *window = qobject_cast<QMainWindow *>(parentWidget()); window && isFloating()) {
         window->layout()->activate(); // the page gets its room
         const QWidget &page = *window->centralWidget();
@@ -173,6 +174,7 @@ void Dock::restoreFocus(QWidget *focus)
 void Dock::followPlace(bool isPulledOff)
 {
     placeButton_->setToolTip(isPulledOff ? localized("Put Back") : localized("Pull Off"));
+    placeButton_->setAccessibleName(placeButton_->toolTip());
     if (!isPulledOff)
         return;
     const QSize needed = sizeHint() + QSize(2 * frameWidth, 2 * frameWidth);

@@ -238,7 +238,7 @@ TEST_F(WholeEditorFocus, AboutCanBeMovedAndClosesWhenAnotherWindowGetsTheKeyboar
     press({XK_Control_L, XK_i});
     click(placeOf("Pull Off").center());
     AWAIT(staysInDrag(latestOf(2).frame));
-    click(placeOf("Pull Off").center());
+    click(placeOf("Put Back").center());
     AWAIT(shown().size() == 1);
     const Shown mainWindow = shown().front();
     const std::function<void()> others[] = {

@@ -60,6 +60,8 @@ struct Docks : testing::Test {
 
 QWidget *focus() { return QApplication::focusWidget(); }
 
+bool isInSight(const QWidget &widget) { return !widget.visibleRegion().isEmpty(); }
+
 size_t countOfItems() { return RootGroup::defaultRootGroup()->children().size(); }
 
 } // namespace
@@ -96,6 +98,17 @@ TEST_F(Docks, AreWhereTheyWereWithWhatTheyShowed)
     EXPECT_EQ(look(), "");
     perform(Command::ShowProperties);
     EXPECT_TRUE(look().startsWith("Properties 0 2"));
+}
+
+TEST_F(Docks, WhatIsPutBackIsInFront)
+{
+    InfoController &inspector = *open<InfoController>().front();
+    window->tabifyDockWidget(&inspector, open<PaletteWindowController>().front());
+    for (const char *name : {"Pull Off", "Put Back"}) {
+        named<QAbstractButton>(inspector, name).click();
+        settle();
+    }
+    EXPECT_TRUE(isInSight(inspector) && !inspector.isFloating());
 }
 
 TEST_F(Docks, GiveTheirRoomToThePageAndTakeItBackFromThere)
