@@ -63,7 +63,8 @@ private:
     QPointer<QWidget> before_;       ///< had the focus before it came here
     QPointer<QWidget> focusAtPress_; ///< of the title, which may begin a drag
     QMap<QDockWidget *, int> widthsAtPress_;
-    int widthInColumn_ = 0; ///< when it was closed or pulled off
+    bool isDoubleClicked_ = false; ///< its title, and the button is still down
+    int widthInColumn_ = 0;        ///< when it was closed or pulled off
 };
 
 /// A dock from which things are dragged. Nobody works there: commands and keys are for where the user was

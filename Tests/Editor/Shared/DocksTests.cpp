@@ -100,6 +100,29 @@ TEST_F(Docks, AreWhereTheyWereWithWhatTheyShowed)
     EXPECT_TRUE(look().startsWith("Properties 0 2"));
 }
 
+TEST_F(Docks, OnlyADoubleClickOnTheTitlePullsOffAndThePageKeepsItsWidth)
+{
+    window->showNormal();
+    window->resize(1400, 800);
+    InfoController &inspector = *open<InfoController>().front();
+    window->splitDockWidget(&inspector, open<PaletteWindowController>().front(), Qt::Horizontal);
+    settle();
+    const int before = window->centralWidget()->width();
+    const auto doubleClick = [&](const QPoint &place) {
+        QTest::mouseDClick(window->windowHandle(), Qt::LeftButton, {}, inspector.mapTo(window, place));
+        settle();
+    };
+    for (int round = 0; round < 3; ++round) {
+        doubleClick(inspector.rect().center());
+        EXPECT_FALSE(inspector.isFloating());
+        doubleClick({30, 10});
+        EXPECT_TRUE(inspector.isFloating());
+        named<QAbstractButton>(inspector, "Put Back").click();
+        settle();
+        EXPECT_EQ(window->centralWidget()->width(), before);
+    }
+}
+
 TEST_F(Docks, WhatIsPutBackIsInFront)
 {
     InfoController &inspector = *open<InfoController>().front();
