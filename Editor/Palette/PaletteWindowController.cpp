@@ -125,6 +125,12 @@ void PaletteWindowController::showContent(int tag)
     live_->setActive(panel == live_);
 }
 
+void PaletteWindowController::closeEvent(QCloseEvent *event)
+{
+    live_->setActive(false);
+    PaletteDock::closeEvent(event);
+}
+
 QVariantMap PaletteWindowController::stateToRestore() const
 {
     QVariantMap state;

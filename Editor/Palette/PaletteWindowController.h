@@ -27,6 +27,8 @@ public:
     void showContent(int tag) override;
 
 private:
+    void closeEvent(QCloseEvent *event) override;
+
     QComboBox *const popUp_;
     QStackedLayout *const panels_;
     PaletteSourceController *const sources_;

@@ -329,8 +329,9 @@ void DockList::showContent(int tag)
             next = std::prev(docks_.end());
         }
         std::rotate(docks_.begin(), next, std::next(next));
-        docks_.front()->restoreWindowState(first->stateToRestore());
     }
+    if (tag == 0) // also the one that is back: closing has ended what ran in it
+        docks_.front()->restoreWindowState(first->stateToRestore());
     docks_.front()->reveal();
     if (tag > 0)
         docks_.front()->showContent(tag);

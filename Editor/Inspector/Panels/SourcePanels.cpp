@@ -59,8 +59,10 @@ public:
 
 protected:
     virtual void handleEvent(const UsedControl &used) = 0;
-    virtual void stopLiveEvents()
+    void finishEditing() override
     {
+        if (!listener_.isRunning())
+            return;
         listener_.stop();
         controller_.updateViews();
     }
@@ -68,7 +70,7 @@ protected:
     /// What the capture has found so far must not come after the drop.
     void dropped(const Records &records) override
     {
-        stopLiveEvents();
+        finishEditing();
         HIDSourceDropView::dropped(records);
     }
 
@@ -92,7 +94,7 @@ private:
     ControlListener listener_{ControlListener::WatchedPads,
                               [this](const UsedControl &used) { handleEvent(used); }};
     QPushButton *button_ = Widgets::button(
-        localized("Capture"), [this] { listener_.isRunning() ? stopLiveEvents() : beginCapture(); });
+        localized("Capture"), [this] { listener_.isRunning() ? finishEditing() : beginCapture(); });
 };
 
 /// Whether it has so many positions that a stick can't be touched without moving it.
@@ -148,7 +150,7 @@ private:
             return;
         controller_.edit(
             [&](CorvaneElement &block) { block.doChange("Identity", identityOf(*used.type, *used.device)); });
-        stopLiveEvents();
+        finishEditing();
     }
 
     std::map<const HIDElement *, qint64> positions_; ///< of the fine axes, when the capture began
@@ -208,23 +210,23 @@ private:
         if (device_ && used.device != device_)
             return;
         if (device_ && used.event.cookie == first_->cookie() && first_->valueFromEvent(used.event) == 0)
-            return stopLiveEvents();
+            return finishEditing();
         if (!isButton(*used.type) || !isPress(used) || typeIDs_.contains(used.type->typeID))
             return;
         if (!device_) {
             device_ = used.device;
             first_ = used.type;
             end_.startOnce(
-                now() + longestChord, [this] { stopLiveEvents(); }, WhileModal::Fire);
+                now() + longestChord, [this] { finishEditing(); }, WhileModal::Fire);
         }
         typeIDs_ << used.type->typeID;
         controller_.updateViews();
     }
 
-    void stopLiveEvents() override
+    void finishEditing() override
     {
         commit();
-        CapturingView::stopLiveEvents();
+        CapturingView::finishEditing();
     }
 
     /// Not through the form, which may be going.

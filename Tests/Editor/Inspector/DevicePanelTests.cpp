@@ -195,6 +195,11 @@ TEST_F(DevicePanels, ACaptureWaitsForAPressOfItsKindAlsoWhileTheInspectorIsHidde
     pass();
     EXPECT_TRUE(controlOf(axis).startsWith("Y"));
     EXPECT_TRUE(!sheet || !sheet->isVisible());
+
+    captureButton().click();
+    window.close();
+    tap(firstPad, 5);
+    EXPECT_EQ(controlOf(button), "Button 3 of 2");
 }
 
 TEST_F(DevicePanels, ACaptureWaitsUntilAFineAxisHasMovedByAnEighthOfItsRange)

@@ -134,6 +134,18 @@ TEST_F(Docks, WhatIsPutBackIsInFront)
     EXPECT_TRUE(isInSight(inspector) && !inspector.isFloating());
 }
 
+TEST_F(Docks, ClosingEndsThePauseOfLiveEvents)
+{
+    PaletteWindowController &palette = *open<PaletteWindowController>().front();
+    perform(Command::ShowLive);
+    for (const Command opening : {Command::ShowLive, Command::NewPalette}) {
+        named<QAbstractButton>(palette, "Pause").click();
+        palette.close();
+        perform(opening);
+        EXPECT_TRUE(isInSight(palette) && findNamed(palette, "Pause"));
+    }
+}
+
 TEST_F(Docks, GiveTheirRoomToThePageAndTakeItBackFromThere)
 {
     window->showNormal();
