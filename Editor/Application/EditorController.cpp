@@ -34,7 +34,8 @@ namespace
 
 constexpr auto frameKey = "EditorController_WindowFrame %1";
 constexpr auto placesKey = "EditorController_Docks %1";
-constexpr int versionOfPlaces = 1; ///< others are ignored, and the frame with them
+constexpr auto openKey = "EditorController_IsOpen "; ///< and the name of a dock: on any screen
+constexpr int versionOfPlaces = 1;                   ///< others are ignored, and the frame with them
 constexpr int usualOutlineWidth = 224;
 constexpr int heightToFirstKey = 480; ///< of a palette in which nobody needs to scroll to it
 constexpr int heightOfBars = 76;      ///< around the docks
@@ -249,13 +250,16 @@ void EditorController::restorePlaces(DockList &inspectors, DockList &palettes, Q
     if (!isWide)
         resizeDocks({outline_, palettes.docks().front()},
                     {room.height() - heightOfBars - heightToFirstKey, heightToFirstKey}, Qt::Vertical);
-    if (restoreWindow(*this, UserDefaults::value(ofScreen(frameKey)).toByteArray()) &&
-        restoreState(UserDefaults::value(ofScreen(placesKey)).toByteArray(), versionOfPlaces))
-        return;
-    placeWindow(*this, {room.center() - QRect(QPoint(), size).center(), size});
-    setWindowState(isWide ? Qt::WindowNoState : Qt::WindowMaximized);
-    // KWin would put the content where the frame's corner was after the next login.
-    keepFromSession(*this);
+    if (!restoreWindow(*this, UserDefaults::value(ofScreen(frameKey)).toByteArray()) ||
+        !restoreState(UserDefaults::value(ofScreen(placesKey)).toByteArray(), versionOfPlaces)) {
+        placeWindow(*this, {room.center() - QRect(QPoint(), size).center(), size});
+        setWindowState(isWide ? Qt::WindowNoState : Qt::WindowMaximized);
+        // KWin would put the content where the frame's corner was after the next login.
+        keepFromSession(*this);
+    }
+    for (auto *dock : findChildren<QDockWidget *>())
+        if (const QVariant isOpen = UserDefaults::value(openKey + dock->objectName()); isOpen.isValid())
+            dock->setVisible(isOpen.toBool());
 }
 
 void EditorController::storePlaces() const
@@ -265,6 +269,8 @@ void EditorController::storePlaces() const
                                                    ? savedWithPlaceBefore(*this, *placeBeforeMaximized_)
                                                    : saveGeometry());
     UserDefaults::setValue(ofScreen(placesKey), saveState(versionOfPlaces));
+    for (const auto *dock : findChildren<QDockWidget *>())
+        UserDefaults::setValue(openKey + dock->objectName(), !dock->isHidden());
 }
 
 void EditorController::doOpenWindow() { bringToFront(*this); }

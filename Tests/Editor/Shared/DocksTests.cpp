@@ -100,6 +100,26 @@ TEST_F(Docks, AreWhereTheyWereWithWhatTheyShowed)
     EXPECT_TRUE(look().startsWith("Properties 0 2"));
 }
 
+TEST_F(Docks, StayOpenOrClosedOnAnotherScreen)
+{
+    perform(Command::NewInspector);
+    perform(Command::NewPalette);
+    perform(Command::ShowKeyboardPanel);
+    open<InfoController>().front()->close();
+    open<PaletteWindowController>().front()->close();
+    const auto countOfOpen = [this] {
+        return std::tuple(open<InfoController>().size(), open<PaletteWindowController>().size(),
+                          open<Dock>().size());
+    };
+    EXPECT_EQ(countOfOpen(), std::tuple(1u, 1u, 3u));
+    delegate.reset();
+    const int screen = QGuiApplication::primaryScreen()->size().width();
+    for (const char *key : {"EditorController_Docks %1", "EditorController_WindowFrame %1"})
+        UserDefaults::setValue(QString(key).arg(screen), {});
+    start();
+    EXPECT_EQ(countOfOpen(), std::tuple(1u, 1u, 3u));
+}
+
 TEST_F(Docks, OnlyADoubleClickOnTheTitlePullsOffAndThePageKeepsItsWidth)
 {
     window->showNormal();
