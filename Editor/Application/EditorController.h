@@ -51,6 +51,7 @@ private:
     const HelperController &helper_;
     bool isMasterEnabled_; ///< as last announced: the programming also rests while the machine sleeps
     bool isHelperChanging_ = false; ///< a start or stop was asked for and has not been seen yet
+    bool startsMaximized_ = false;  ///< until it is first used
     std::optional<QRect> placeBeforeMaximized_;
     Platform::Timer placeTimer_;
     Platform::Timer helperDeadline_;

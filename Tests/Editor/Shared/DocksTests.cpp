@@ -120,6 +120,23 @@ TEST_F(Docks, StayOpenOrClosedOnAnotherScreen)
     EXPECT_EQ(countOfOpen(), std::tuple(1u, 1u, 3u));
 }
 
+/// GNOME does so with an X window.
+TEST_F(Docks, TheirWindowStartsMaximizedAlsoWhereThatIsNotHeardBeforeItAppears)
+{
+    struct : QObject {
+        bool eventFilter(QObject *watched, QEvent *event) override
+        {
+            if (event->type() == QEvent::WindowActivate && watched == EditorController::sharedController())
+                std::exchange(window, static_cast<QWidget *>(watched)) ? void() : window->showNormal();
+            return false;
+        }
+        QWidget *window = nullptr;
+    } desktop;
+    qApp->installEventFilter(&desktop);
+    start();
+    EXPECT_TRUE(desktop.window && window->isMaximized());
+}
+
 TEST_F(Docks, OnlyADoubleClickOnTheTitlePullsOffAndThePageKeepsItsWidth)
 {
     window->showNormal();
