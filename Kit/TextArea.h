@@ -4,6 +4,15 @@
 #include <QPlainTextEdit>
 #include <QTextEdit>
 
+/// Where the later text last differs from the earlier one. After undo the caret belongs there.
+inline int endOfChange(const QString &before, const QString &after)
+{
+    const auto [left, right] = std::ranges::mismatch(before, after);
+    const auto end = std::mismatch(before.crbegin(), std::reverse_iterator(left), after.crbegin(),
+                                   std::reverse_iterator(right));
+    return int(after.crend() - end.second);
+}
+
 /// A text field of several lines. Qt's own are never used as they are: those of 6.4 crash when they are to
 /// paste data that has no format, which is what an empty clipboard holds.
 template <class Field>
@@ -20,6 +29,17 @@ public:
         for (const QChar character : text)
             if ((length = character.isSpace() ? 0 : length + 1) > 10'000)
                 return this->setWordWrapMode(QTextOption::WrapAnywhere);
+    }
+
+    /// With what undo brings back, or another part of the editor.
+    void replaceText(const QString &text)
+    {
+        const QString before = this->toPlainText();
+        prepareFor(text);
+        this->setPlainText(text);
+        QTextCursor caret = this->textCursor();
+        caret.setPosition(this->hasFocus() ? endOfChange(before, this->toPlainText()) : 0);
+        this->setTextCursor(caret);
     }
 
 protected:

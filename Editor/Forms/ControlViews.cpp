@@ -140,7 +140,10 @@ public:
         if (isTyping_ && (isUnchanged || isWriting_))
             return;
         isTyping_ = false;
+        const QString before = field_->text();
         showText();
+        if (field_->hasFocus() && !isUnchanged)
+            field_->setCursorPosition(endOfChange(before, field_->text()));
         field_->setPlaceholderText(value.isValid() ? localized(control_.placeholder) : differingText());
     }
 
@@ -348,9 +351,7 @@ public:
         if (value.toString() == shown_)
             return;
         const QSignalBlocker quiet(field_);
-        field_->prepareFor(value.toString());
-        field_->setPlainText(shown_ = value.toString());
-        field_->moveCursor(field_->hasFocus() ? QTextCursor::End : QTextCursor::Start);
+        field_->replaceText(shown_ = value.toString());
     }
 
     int neededWidth() const override { return PropertiesController::formWidth(); }

@@ -301,7 +301,7 @@ void NoteView::updateText()
 
     const QSignalBlocker quiet(text_);
     const int anchor = text_->textCursor().anchor(), position = text_->textCursor().position();
-    const bool isRestyled = text.string() == textOf(*text_->document()).string();
+    const QString before = textOf(*text_->document()).string();
     text_->clear();
     static_cast<NoteField *>(text_)->prepareFor(text.string());
     QTextCursor cursor(text_->document());
@@ -322,9 +322,11 @@ void NoteView::updateText()
             cursor.insertText(part);
         }
     }
-    if (isRestyled && !text.isEmpty()) {
+    if (text.string() == before && !text.isEmpty()) {
         cursor.setPosition(anchor);
         cursor.setPosition(position, QTextCursor::KeepAnchor);
+    } else if (text_->hasFocus()) {
+        cursor.setPosition(endOfChange(before, text.string()));
     }
     text_->setTextCursor(cursor);
 }

@@ -175,7 +175,7 @@ public:
         if (!isDirty()) {
             const QSignalBlocker quiet(field_);
             if (const QString text = isString(value) ? value.toString() : QString(); text != stored_)
-                field_->setPlainText(stored_ = text);
+                field_->replaceText(stored_ = text);
             shown_ = field_->toPlainText();
             field_->setReadOnly(isData(value));
             field_->setPlaceholderText(

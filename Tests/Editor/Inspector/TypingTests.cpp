@@ -40,6 +40,46 @@ TEST_F(InspectorWindow, ATabIsTypedIntoATextAndControlTabLeadsOn)
     EXPECT_EQ(window.focusWidget(), &control<QPlainTextEdit>("OFF Text"));
 }
 
+TEST_F(InspectorWindow, WhatIsTypedAfterUndoAndRedoLandsWhereTheyHaveChangedTheText)
+{
+    const Item text = make("KeyboardStringElement"), script = make("AppleScriptElement");
+    const struct {
+        Item item;
+        const char *field, *property;
+        int panel = InfoController::Properties;
+    } cases[] = {{item("p"), "Name", "text"},
+                 {text, "ON Text", "plainText"},
+                 {script, "Script Source", "plainText"},
+                 {text, "Note", "plainText", InfoController::Note}};
+    for (const auto &[item, name, property, panel] : cases) {
+        SCOPED_TRACE(name);
+        window.showContent(panel);
+        select({item});
+        auto &field = control<QWidget>(name);
+        const auto press = [&](const QKeySequence &keys) {
+            QTest::keySequence(&field, keys);
+            settle();
+        };
+        const auto finish = [&] {
+            window.propertiesController()->finishEditing();
+            UndoStep::begin();
+        };
+        type(field, "one two");
+        finish();
+        for (const int key : {Qt::Key_Home, Qt::Key_Right, Qt::Key_Right, Qt::Key_Right, Qt::Key_X})
+            press(key);
+        finish();
+        press(QKeySequence::Undo);
+        press(Qt::Key_Y);
+        EXPECT_EQ(field.property(property).toString(), "oney two");
+        finish();
+        press(QKeySequence::Undo);
+        press(QKeySequence::Redo);
+        press(Qt::Key_Z);
+        EXPECT_EQ(field.property(property).toString(), "oneyz two");
+    }
+}
+
 TEST_F(InspectorWindow, AnExchangeThatWasAddedAndNotTouchedWritesNothing)
 {
     const Item block = make("NumberExchangeElement", {{"ExchangeDict", QVariantMap{{"0", 5}, {"1", 6}}}});
