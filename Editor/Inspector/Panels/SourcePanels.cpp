@@ -87,7 +87,7 @@ protected:
 private:
     void showOptions()
     {
-        if (auto *inspector = dynamic_cast<InfoController *>(window()))
+        if (auto *inspector = dynamic_cast<InfoController *>(Dock::around(this)))
             inspector->liveEventsController().displaySettingsSheetOnWindow(inspector);
     }
 

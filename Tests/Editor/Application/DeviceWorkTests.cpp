@@ -151,7 +151,10 @@ TEST_F(DeviceWork, AKeyOfTheSecondPadIsFoundByPressingItAndLightsItsLight)
     EXPECT_FALSE(lights(firstPad, 2));
 
     inspect(key, 0);
-    control<QPushButton>("Capture").click();
+    auto &capture = control<QPushButton>("Capture");
+    named<QPushButton>(*capture.parentWidget(), "Options…").click(); // the palette has one, too
+    control<QPushButton>("Close").click();
+    capture.click();
     EXPECT_TRUE(lights(secondPad, 6)) << "also in the press that is captured: a light shows how things stand";
     EXPECT_FALSE(lights(secondPad, 2));
     EXPECT_TRUE(lights(secondPad, 6));
