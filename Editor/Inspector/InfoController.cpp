@@ -271,8 +271,11 @@ void InfoController::updateSelection(const Elements &elements, const QVariantMap
     if (propertiesController_) {
         properties_->addWidget(propertiesController_);
         propertiesController_->show();
-        if (const QWidgetList stops = Widgets::tabStopsIn(*propertiesController_); !stops.isEmpty())
-            setTabOrder(stops.last(), helpButton_);
+        // A form comes last in its window, with what is disabled or on another tab.
+        QWidget *last = window()->previousInFocusChain();
+        while (!(last->focusPolicy() & Qt::TabFocus))
+            last = last->previousInFocusChain();
+        setTabOrder(last, helpButton_);
         // A block from the page's menu waits for its key at once, in one of the inspectors.
         if (userInfo.value(ActionElementCreatedViaContextualMenu).toBool() &&
             isFirstUnlockedInfoController() && propertiesController_->isVisible())

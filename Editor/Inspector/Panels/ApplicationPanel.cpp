@@ -13,6 +13,7 @@
 #include <QComboBox>
 #include <QGuiApplication>
 #include <QMenu>
+#include <QTreeWidget>
 
 using namespace Platform;
 
@@ -156,6 +157,8 @@ public:
             localized("Add"), [this] { showMenu(); }, localized("Add a required application"));
         addRemoveButton([this](const QVariantList &keys) { remove(keys); },
                         localized("Remove the currently selected applications"));
+        setFocusProxy(mode_); // it stands above the list
+        setTabOrder(mode_, &list_->view());
         layout_->addWidget(remark_);
         for (const NotificationName &name : {ApplicationNameFound, EditorResourcesApplicationIconFound})
             observations_.observe(name, [this](const Notification &) { controller_.updateViews(); });

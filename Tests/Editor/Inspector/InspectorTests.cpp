@@ -7,6 +7,7 @@
 #include "Editor/Shared/EditorNotifications.h"
 #include "Editor/Shared/ToolTips.h"
 #include "Editor/Transfer/ItemTransfer.h"
+#include "Kit/Widgets.h"
 #include "Platform/Simulated/SimulatedOtherPrograms.h"
 #include "Programming/Notes/ElementNote.h"
 #include "Programming/Output/BeepElement.h"
@@ -270,6 +271,29 @@ TEST_F(InspectorWindow, TabGoesAroundThroughAllOfAPanel)
                 EXPECT_EQ(reached.mid(0, 4), QStringList({"Pull Off", "Close", "Panel", "Lock"}));
             }
             EXPECT_EQ(QSet(reached.begin(), reached.end()), QSet(expected.begin(), expected.end()));
+        }
+    }
+}
+
+TEST_F(InspectorWindow, TabKeepsToTheReadingOrderAlsoThroughWhatIsSwitchedOnLater)
+{
+    window.resize(window.width(), 1500);
+    for (const Panel &panel : panels()) {
+        select({sampleOf(panel)});
+        auto *tabs = window.findChild<QTabWidget *>();
+        for (int tab = 0; tab < (tabs ? tabs->count() : 1); ++tab) {
+            if (tabs)
+                tabs->setCurrentIndex(tab);
+            for (QWidget *each : window.findChildren<QWidget *>())
+                each->setEnabled(true);
+            settle();
+            QRect last;
+            for (const QWidget *each : Widgets::tabStopsIn(window)) {
+                const QRect next(each->mapTo(&window, QPoint()), each->size());
+                EXPECT_TRUE(next.bottom() > last.top() || next.left() > last.right())
+                    << panel.name << ": " << qPrintable(each->accessibleName());
+                last = next;
+            }
         }
     }
 }
