@@ -231,9 +231,10 @@ void PropertiesController::updateViews()
 void PropertiesController::updateRow(const Control &control, const Row &row)
 {
     const Values values = control.onlyFor ? subject_->values(control.onlyFor) : values_;
-    const bool isEnabled = !control.enabledWhen || control.enabledWhen(values);
     const bool isShown =
         (!control.onlyFor || !values.isEmpty()) && (!control.shownWhen || control.shownWhen(values));
+    // The arrow keys pass over a disabled tab, but not over one that is only hidden.
+    const bool isEnabled = isShown && (!control.enabledWhen || control.enabledWhen(values));
     if (!row.view) {
         const int index = tabs_->indexOf(row.whole);
         if (tabs_->isTabEnabled(index) != isEnabled)

@@ -199,6 +199,8 @@ TEST_F(Preferences, TheUpdatePageNeedsAFeedAndAFailedWriteIsTold)
     UserDefaults::setValue("UpdateFeedURL", "");
     window->show();
     EXPECT_FALSE(window->form().tabs()->isTabVisible(1));
+    QTest::keyClick(window->form().tabs()->tabBar(), Qt::Key_Right);
+    EXPECT_EQ(window->form().tabs()->currentIndex(), 2);
 
     const QString folder = QFileInfo(prefs.userPreferencesPath()).path();
     QDir(folder).removeRecursively();
