@@ -16,7 +16,7 @@ inline constexpr HelpText helpTexts[] = {
     {"SourceElement", "BuildingBlock_DeviceControl",
      QT_TRANSLATE_NOOP("Gantrix", "A device control building block follows the position or the movement "
                                   "of one control of a device. It can be made to depend on Modifier "
-                                  "building blocks."),
+                                  "building blocks, which are under Palette > Extras."),
      "Device Control"},
     {"VirtualSourceElement", "BuildingBlock_DeviceControl",
      QT_TRANSLATE_NOOP("Gantrix", "A virtual device control building block sends values to a control of a "
@@ -50,7 +50,7 @@ inline constexpr HelpText helpTexts[] = {
     {"AxisElement", "BuildingBlock_Axis",
      QT_TRANSLATE_NOOP("Gantrix", "An Axis building block gives the position or the movement of a stick, "
                                   "wheel, dial or slider as a number. It can be made to depend on "
-                                  "Modifier building blocks.")},
+                                  "Modifier building blocks, which are under Palette > Extras.")},
     {"AxisLimitElement", "BuildingBlock_Range",
      QT_TRANSLATE_NOOP("Gantrix", "A Range building block is ON while its number input lies between the "
                                   "lower and the upper limit.\r\rWith the lower limit above the upper "
@@ -80,7 +80,8 @@ inline constexpr HelpText helpTexts[] = {
                                   "while SEL is ON, and that of its OFF input while SEL is OFF.")},
     {"ButtonElement", "BuildingBlock_Button",
      QT_TRANSLATE_NOOP("Gantrix", "A Button building block is ON while a button or key of a device is "
-                                  "held down. It can be made to depend on Modifier building blocks.")},
+                                  "held down. It can be made to depend on Modifier building blocks, "
+                                  "which are under Palette > Extras.")},
     {"ButtonGroupElement", "BuildingBlock_ButtonGroup",
      QT_TRANSLATE_NOOP("Gantrix", "A Button Group is ON while all of the chosen buttons of a device are "
                                   "held down, or while any of them is. A button can also be chosen to "
@@ -115,7 +116,7 @@ inline constexpr HelpText helpTexts[] = {
     {"HatswitchElement", "BuildingBlock_Hatswitch",
      QT_TRANSLATE_NOOP("Gantrix", "A Hatswitch building block gives the direction in which a hatswitch is "
                                   "pushed as a number. It can be made to depend on Modifier building "
-                                  "blocks.")},
+                                  "blocks, which are under Palette > Extras.")},
     {"IntegerAppleScriptElement", "BuildingBlock_IntegerAppleScript",
      QT_TRANSLATE_NOOP("Gantrix", "This building block runs a script when its input turns ON, and sets "
                                   "its output to the number in the last line that the script prints.")},
@@ -304,7 +305,9 @@ inline constexpr HelpText helpTexts[] = {
                                   "can depend on which applications run.")},
     {"ElementPage", "Organization_Page",
      QT_TRANSLATE_NOOP("Gantrix", "A page holds building blocks and the wires between them. While it is "
-                                  "disabled, its building blocks do nothing.")},
+                                  "disabled, its building blocks do nothing.\r\rTo rename a page, change "
+                                  "its name in the inspector. Notes belong to building blocks, not to "
+                                  "pages.")},
     {"VirtualDevice", "VirtualDevice",
      QT_TRANSLATE_NOOP("Gantrix", "A virtual device is a mouse, joystick or tablet that applications see "
                                   "as a real one. Building blocks move its controls."),
