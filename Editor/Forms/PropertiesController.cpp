@@ -1,5 +1,6 @@
 #include "Editor/Forms/PropertiesController.h"
 
+#include "Editor/Shared/Commands.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
 

@@ -1,13 +1,14 @@
 #pragma once
 
 #include "Editor/Forms/FormSubject.h"
-#include "Editor/Shared/Commands.h"
+#include "Editor/Shared/Typing.h"
 #include "Kit/Deferred.h"
 
 #include <QWidget>
 
 class QBoxLayout;
 class QTabWidget;
+enum class Command;
 
 /// The widgets of one control of a form.
 class ControlView : public QWidget

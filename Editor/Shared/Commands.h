@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Editor/Shared/Typing.h"
+
 #include <QString>
 
 #include <functional>
@@ -109,9 +111,6 @@ struct CommandHandler {
     std::function<CommandState()> state = {}; ///< none: always enabled
     bool isOfTextField = false;               ///< whoever is typing there goes on
 };
-
-/// How far the programming has what the user is typing.
-enum class Typing { None, TakenIn, Waiting };
 
 /// A form that may be half filled in.
 struct TypingHandler {

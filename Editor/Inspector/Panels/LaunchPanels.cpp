@@ -4,6 +4,7 @@
 #include "Editor/Inspector/Panels/ApplicationChooser.h"
 #include "Editor/Inspector/Panels/ApplicationDialog.h"
 #include "Editor/Inspector/Panels/Panels.h"
+#include "Editor/Shared/Commands.h"
 #include "Editor/Shared/EditorResources.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
