@@ -208,7 +208,7 @@ private:
                 if (cell.isValid())
                     list->report(cell.row(), cell.column(), value);
             };
-            QAction *action = menu->addAction(QString(title).replace('&', "&&"), &list_, choose);
+            QAction *action = menu->addAction(Widgets::menuText(title), &list_, choose);
             action->setCheckable(true);
             action->setChecked(value == cellAt(index).value);
             chosen = action->isChecked() ? action : chosen;

@@ -2,6 +2,7 @@
 
 #include "Basics/Localizers.h"
 #include "Kit/Look.h"
+#include "Kit/Widgets.h"
 
 #include <QApplication>
 #include <QMenu>
@@ -197,8 +198,8 @@ void VXStatusBar::fillOverflowMenu()
     menu->clear();
     for (VXStatusBarItem *item : overflow_) {
         if (item)
-            menu->addAction(imageForStatusBarItemStatus(item->status(), devicePixelRatioF()), item->text(),
-                            item, &QAbstractButton::click);
+            menu->addAction(imageForStatusBarItemStatus(item->status(), devicePixelRatioF()),
+                            Widgets::menuText(item->text()), item, &QAbstractButton::click);
         else if (!menu->isEmpty())
             menu->addSeparator();
     }

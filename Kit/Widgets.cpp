@@ -69,6 +69,8 @@ QWidget *dialogButtons(QDialog &dialog, const QString &accept, const QString &re
                          button(reject, [&dialog] { dialog.reject(); }));
 }
 
+QString menuText(const QString &text) { return '&' + QString(text).replace('&', "&&"); }
+
 bool takesText(const QWidget &widget)
 {
     return widget.property("readOnly") == false || widget.property("editable") == true;

@@ -40,6 +40,9 @@ QLabel *heading(const QString &text = {});
 /// The same for tool tips, of which a long text would take minutes to lay out.
 QString toolTip(const QString &text);
 
+/// For an item of a menu, to which its first letter then leads.
+QString menuText(const QString &text);
+
 /// Whether a caret blinks there while it has the focus.
 bool takesText(const QWidget &widget);
 

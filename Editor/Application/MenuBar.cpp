@@ -4,6 +4,7 @@
 #include "Editor/Import/ImportCommands.h"
 #include "Editor/Shared/Commands.h"
 #include "Kit/Layout.h"
+#include "Kit/Widgets.h"
 #include "Platform/Bundle.h"
 
 #include <QMenuBar>
@@ -36,7 +37,7 @@ void fillMenuBar(QMenuBar &menuBar)
           About}},
     };
     for (const auto &[title, commands] : menus) {
-        QMenu &menu = *menuBar.addMenu('&' + localized(title));
+        QMenu &menu = *menuBar.addMenu(Widgets::menuText(localized(title)));
         for (const Command command : commands) {
             Commands::addTo(menu, {command}, nullptr);
             if (command == Import)

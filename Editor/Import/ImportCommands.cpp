@@ -4,6 +4,7 @@
 #include "Editor/Import/ScratchpadController.h"
 #include "Editor/Shared/Alerts.h"
 #include "Editor/Shared/Commands.h"
+#include "Kit/Widgets.h"
 #include "Kit/WindowAdditions.h"
 
 #include <QFileDialog>
@@ -65,10 +66,10 @@ void addExamplesMenu(QMenu &parent, const QString &folder)
     if (examples.empty())
         return;
 
-    QMenu *menu = parent.addMenu(localized("Import Example"));
+    QMenu *menu = parent.addMenu(Widgets::menuText(localized("Import Example")));
     for (const auto &[number, example] : examples) {
-        const QString text = Platform::formatted("%d. %@", number, example.first).replace('&', "&&");
-        menu->addAction(text, [title = example.first, path = example.second] {
+        const QString text = Platform::formatted("%d. %@", number, example.first);
+        menu->addAction(Widgets::menuText(text), [title = example.first, path = example.second] {
             if (!ScratchpadController::importContentsOf(path, title))
                 showAlert(localized("The file '%@' does not contain data that can be imported.",
                                     QFileInfo(path).fileName()),

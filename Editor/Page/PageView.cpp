@@ -517,12 +517,12 @@ void PageView::scrollToBlocks(const Blocks &blocks)
 
 void PageView::fillContextMenu(QMenu &menu, const QPointF &point)
 {
-    QMenu *blocks = menu.addMenu(localized("Add Building Block"));
+    QMenu *blocks = menu.addMenu(Widgets::menuText(localized("Add Building Block")));
     for (const BlockCatalogue::Category &category : BlockCatalogue::categories()) {
-        QMenu *submenu = blocks->addMenu(localized(category.menuTitle));
+        QMenu *submenu = blocks->addMenu(Widgets::menuText(localized(category.menuTitle)));
         for (const BlockCatalogue::Entry &entry : category.entries)
             if (const ElementClass *blockClass = BlockCatalogue::classNamed(entry.className))
-                submenu->addAction(blockClass->elementUserVisibleType(), this, [=, this] {
+                submenu->addAction(Widgets::menuText(blockClass->elementUserVisibleType()), this, [=, this] {
                     setFocus(Qt::PopupFocusReason);
                     editor_.doCreateElement(*blockClass, point);
                 });

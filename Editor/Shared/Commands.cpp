@@ -6,6 +6,7 @@
 #include "Editor/Shared/WorkingPlace.h"
 #include "Kit/Deferred.h"
 #include "Kit/Look.h"
+#include "Kit/Widgets.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -293,8 +294,10 @@ public:
     {
         const CommandState now =
             followsFocus_ || from_ ? Commands::state(row_.command, from_) : CommandState{.enabled = false};
-        setText(now.text.isEmpty() ? localized(row_.text) : QString(now.text).replace('&', "&&"));
-        setCheckable(now.checked && (now.text.isEmpty() || !qobject_cast<QMenu *>(parent())));
+        const bool isInMenu = qobject_cast<QMenu *>(parent());
+        const QString text = now.text.isEmpty() ? localized(row_.text) : now.text;
+        setText(isInMenu ? Widgets::menuText(text) : text);
+        setCheckable(now.checked && (now.text.isEmpty() || !isInMenu));
         setChecked(now.checked.value_or(false));
         setEnabled(now.enabled);
         setVisible(now.visible);

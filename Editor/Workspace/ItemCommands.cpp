@@ -5,6 +5,7 @@
 #include "Devices/Sources/SourceController.h"
 #include "Devices/Types/KnownDevicesController.h"
 #include "Editor/Transfer/ItemTransfer.h"
+#include "Kit/Widgets.h"
 #include "Peribus/Peribus.h"
 #include "Programming/Configurations/ControllerPage.h"
 #include "Programming/VirtualDevices/VirtualDevice.h"
@@ -71,7 +72,7 @@ void ItemCommands::fillItemMenu(QMenu &menu, QWidget *from)
 {
     using enum Command;
     Commands::addTo(menu, {EnableItems, Separator, NewGroup, NewPage}, from);
-    QMenu *configurations = menu.addMenu(localized("Driver Configuration"));
+    QMenu *configurations = menu.addMenu(Widgets::menuText(localized("Driver Configuration")));
     QObject::connect(configurations, &QMenu::aboutToShow, from,
                      [this, configurations] { fillConfigurationMenu(*configurations); });
     Commands::addTo(
@@ -90,7 +91,7 @@ void ItemCommands::fillConfigurationMenu(QMenu &menu)
                                   Peribus::nameOfUsagePage(named.usagePage(), named.usage()));
         if (device->index() != 0)
             title += formatted(" #%lu", device->index());
-        menu.addAction(title.replace('&', "&&"), [this, device] {
+        menu.addAction(Widgets::menuText(title), [this, device] {
             if (const Item page = ControllerPage::controllerPageWithDevice(*device)) {
                 const StandsAlone step;
                 shownGroup()->doAddChildren({page});

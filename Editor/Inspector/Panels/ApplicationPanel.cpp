@@ -67,7 +67,7 @@ public:
                 return;
             addAction(heading)->setEnabled(false);
             for (const Requirement &info : sortedByName(requirements)) {
-                QAction *item = addAction(info->displayName().replace('&', "&&"), parent, [=] { add(info); });
+                QAction *item = addAction(Widgets::menuText(info->displayName()), parent, [=] { add(info); });
                 item->setData(info->URL());
                 item->setToolTip(Widgets::toolTip(info->URL()));
                 item->setEnabled(!isListed(*info));
@@ -238,8 +238,8 @@ private:
         auto *menu = new ProcessChooser(
             this, [this](const ProcessInfo &info) { return containsProcessInfo(info); },
             [this](const Requirement &info) { add({info}); });
-        menu->addAction(menu->isEmpty() ? localized("Choose application…")
-                                        : localized("Choose other application…"),
+        menu->addAction(Widgets::menuText(menu->isEmpty() ? localized("Choose application…")
+                                                          : localized("Choose other application…")),
                         this, [this] {
                             chooseApplications(this, localized("Add a required application"), true,
                                                [this](const QStringList &paths) { addPaths(paths); });

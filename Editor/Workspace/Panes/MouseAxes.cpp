@@ -84,7 +84,8 @@ private:
         QMenu &menu = *button_->menu();
         menu.clear();
         const auto add = [&](KnownText title, bool isOn, Usages result) {
-            QAction *item = menu.addAction(localized(title), this, [=, this] { choose(result); });
+            QAction *item =
+                menu.addAction(Widgets::menuText(localized(title)), this, [=, this] { choose(result); });
             item->setCheckable(true);
             item->setChecked(isOn);
             return item;

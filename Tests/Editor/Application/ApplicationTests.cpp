@@ -186,7 +186,7 @@ TEST_F(Editor, ShortcutsFollowTheStateOfCommandsAlsoFromToolWindows)
     QMenu *file = window->menuBar()->actions().first()->menu();
     file->popup({});
     const auto actions = file->actions();
-    EXPECT_FALSE((*std::ranges::find(actions, "Save", &QAction::text))->isEnabled());
+    EXPECT_FALSE((*std::ranges::find(actions, "Save", &QAction::iconText))->isEnabled());
     file->close();
 
     edit();

@@ -148,6 +148,12 @@ protected:
                 if (text.contains(foreignWords()))
                     faults_.emplace("shows \"" + text + '"', place);
 
+            if (isOneOf<QMenu>(widget))
+                for (const QAction *item : widget->actions())
+                    if (item->isEnabled() && !item->isSeparator() &&
+                        QKeySequence::mnemonic(item->text()).isEmpty())
+                        faults_.emplace("no letter leads to \"" + item->text() + '"', place);
+
             const bool isPainted = widget->focusPolicy() & Qt::TabFocus && !widget->focusProxy() &&
                                    !isOneOf<QScrollArea, QLabel, QMenu>(widget);
             if (isPartOfControl(*widget) || !(isControlOfQt(*widget) || isPainted))
@@ -210,7 +216,7 @@ TEST_F(EveryWindow, ThatTheMenuBarOpensCanBeUsedByAll)
     QSet<QString> titles;
     for (const QMenu *menu : window->menuBar()->findChildren<QMenu *>()) {
         for (QAction *action : menu->actions()) {
-            place = action->text();
+            place = action->iconText();
             if (action->isSeparator() || action->menu() || place == "Quit" || place.contains("Helper"))
                 continue;
             window->activateWindow();

@@ -241,7 +241,7 @@ TEST_F(Import, TheExamplesMenuListsWellNamedFilesByTheirNumbers)
     QStringList texts;
     for (const QAction *action : examples)
         texts << action->text();
-    EXPECT_EQ(texts, (QStringList{"2. This && That", "10. Ten"}));
+    EXPECT_EQ(texts, (QStringList{"&2. This && That", "&10. Ten"}));
 
     examples.at(0)->trigger();
     const auto *alert = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
@@ -255,7 +255,7 @@ TEST_F(Import, EveryExampleArrivesDisabledWithNotesAndIsInSightOnASmallScreen)
     testMachine().settle();
     QList<QAction *> examples;
     for (const QMenu *menu : EditorController::sharedController()->findChildren<QMenu *>())
-        if (menu->title() == "Import Example")
+        if (menu->title() == "&Import Example")
             examples = menu->actions();
     ASSERT_EQ(examples.size(), 13);
     for (QAction *example : examples) {

@@ -102,14 +102,14 @@ protected:
         QStringList titles;
         for (const QAction *each : menu.actions())
             if (each->isVisible() && !each->isSeparator())
-                titles << (each->isEnabled() ? each->text() : '[' + each->text() + ']');
+                titles << (each->isEnabled() ? each->iconText() : '[' + each->iconText() + ']');
         return titles;
     }
     void trigger(QMenu &menu, const QString &title) const
     {
         menu.close();
         for (QAction *each : menu.actions())
-            if (each->text() == title)
+            if (each->iconText() == title)
                 each->trigger();
         settle();
     }

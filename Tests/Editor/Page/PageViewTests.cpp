@@ -63,7 +63,7 @@ struct PageOnScreen : testing::Test, EditedPage {
     static QAction *item(const QMenu &menu, const QString &text)
     {
         for (QAction *action : menu.findChildren<QAction *>())
-            if (action->text() == text)
+            if (action->iconText() == text)
                 return action;
         return nullptr;
     }

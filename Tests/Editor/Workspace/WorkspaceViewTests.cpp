@@ -86,8 +86,8 @@ protected:
         QStringList titles;
         for (QAction *action : menu->actions()) {
             if (action->isVisible() && !action->isSeparator())
-                titles << action->text();
-            if (action->isVisible() && !choice.isEmpty() && action->text() == choice)
+                titles << action->iconText();
+            if (action->isVisible() && !choice.isEmpty() && action->iconText() == choice)
                 menu->setActiveAction(action);
         }
         QTest::keyClick(menu, choice.isEmpty() ? Qt::Key_Escape : Qt::Key_Return);
