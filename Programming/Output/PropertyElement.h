@@ -54,7 +54,13 @@ private:
     static bool wantsOn(Action wanted, const CorvaneElement &item);
     static void switchItem(CorvaneElement &item, bool isOn);
     static const PropertyElement *speakerFor(const CorvaneElement &item);
-    static bool isSwitchedOff(const ElementCollection &page);
+    /// What a layer hears of the block.
+    enum class Say {
+        Wire,
+        NoNews, ///< an ON has switched the block's own page off
+        Nothing ///< its user has, or no key is left that feeds the block
+    };
+    Say say() const;
     static void decide(CorvaneElement &item);
     bool switchesItself() const { return hasAncestor(targetCollection().get()); }
     bool isLayerSwitch() const;

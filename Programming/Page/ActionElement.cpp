@@ -253,6 +253,11 @@ std::optional<quint64> ActionElement::feedingPress() const
     return last;
 }
 
+bool ActionElement::hasSource() const
+{
+    return isFedBy(*this, true, [](const ActionElement &each) { return each.isSource(); });
+}
+
 // Its place and looks on the page
 
 std::shared_ptr<ElementPage> ActionElement::page() const { return as<ElementPage>(parent()); }

@@ -93,6 +93,10 @@ public:
     virtual std::optional<quint64> pressedIn() const { return {}; }
     /// The last press among the keys that feed the block, perhaps through others.
     std::optional<quint64> feedingPress() const;
+    /// Whether the output can change without a wire: the block stands for a key, a device or an application.
+    virtual bool isSource() const { return !connections_.inputCount(); }
+    /// Whether one that does feeds the block, perhaps through others.
+    bool hasSource() const;
     /// Gives the output its first value, without acting, and forgets what was counted.
     virtual void determineInitialValue() { evaluateAnew(); }
     /// Sent to every block of a page before the first is given its initial value.

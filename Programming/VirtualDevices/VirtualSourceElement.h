@@ -19,7 +19,8 @@ public:
     Type virtualSourceType() const { return Type(type_); }
     using SourceElement::deviceAttributes;
 
-    bool drawsModifierStatus() const override { return type_ & VirtualSource; }
+    bool isSource() const override { return type_ & VirtualSource; }
+    bool drawsModifierStatus() const override { return isSource(); }
     bool canSetModifierRequirements() const override { return type_ == VirtualSource; }
     bool canSetIncorrectModifierValue() const override { return type_ == VirtualSource; }
     bool canSetUpdateOnModifierChange() const override { return type_ == VirtualSource; }
