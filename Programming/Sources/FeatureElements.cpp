@@ -38,7 +38,9 @@ const ElementClass DeviceOutputElement::classObject{
 bool DeviceOutputElement::updateOutputValue(bool actionsEnabled)
 {
     const bool changed = ActionElement::updateOutputValue(actionsEnabled);
-    if (!actionsEnabled && isLight() && isEnabled() && currentPageController() && output().value() != noValue)
+    // On a page that rests a light goes out with its key, and no other comes on.
+    const bool isDue = hearsKeys() ? isEnabled() : changed && !isOn();
+    if (!actionsEnabled && isLight() && isDue && currentPageController() && output().value() != noValue)
         performAction();
     return changed;
 }
