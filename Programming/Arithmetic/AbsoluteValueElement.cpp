@@ -14,7 +14,6 @@ public:
         if (!input().isFresh())
             return false;
         const qint32 value = input().value();
-        input().useUp();
         return setOutput(value == noValue ? noValue : std::abs(value), actionsEnabled);
     }
 

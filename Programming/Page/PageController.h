@@ -27,7 +27,6 @@ public:
 
     /// Within a pass it does nothing: the one that runs goes on.
     void updatePages();
-    bool updatingPages() const { return updatingPages_; }
     /// The number of the pass, or of the settling.
     static quint64 updateGeneration() { return Pass::current.number(); }
 

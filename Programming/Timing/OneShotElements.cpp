@@ -93,8 +93,7 @@ public:
             abortTimer();
             return enter(State::Off, actionsEnabled);
         case UnchangedForInterval:
-            // What changes while the page rests is no reason to go on for longer.
-            return (isEnabled() || state_ == State::Off) && turnOnFor(clickInterval_, actionsEnabled);
+            return turnOnFor(clickInterval_, actionsEnabled);
         }
         if (value != 0 && value != 1)
             return false;

@@ -111,7 +111,7 @@ void VirtualSourceElement::performAction()
 {
     const auto device = virtualDevice();
     if (device && std::exchange(deviceStart_, device->startCount()) != device->startCount())
-        reportedValue_ = valueAtStart();
+        reportedValue_ = noValue;
     const bool isRepeated = value_ == reportedValue_ && (!isStick() || hasSetControl());
     if (isRepeated && (filterRepeatedEvents_ || (value_ == 0 && filterRepeatedZeroEvents_)))
         return;
@@ -122,12 +122,6 @@ void VirtualSourceElement::performAction()
         return;
     heldControl_ = identity()->elementAttributes();
     device->reportValue(value_, *heldControl_, holder());
-}
-
-/// What the block need not report first. An axis may rest anywhere.
-qint32 VirtualSourceElement::valueAtStart() const
-{
-    return isHeld() || elementAttributes()->relative() ? 0 : noValue;
 }
 
 std::shared_ptr<VirtualDevice> VirtualSourceElement::virtualDevice()

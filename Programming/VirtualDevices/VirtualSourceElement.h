@@ -59,7 +59,6 @@ private:
     bool isStick() const;
     bool acts() const;
     bool followsWire();
-    qint32 valueAtStart() const;
     bool hasSetControl();
     void tellLevel();
 

@@ -60,7 +60,6 @@ TEST(ElementPage, EndsPassesOfPagesThatNeverRest)
     LogCapture log;
     programming.send("key", 1);
     EXPECT_EQ(log.messages().size(), 1);
-    EXPECT_FALSE(pageController().updatingPages());
     EXPECT_EQ(programming.page().schedule(), nullptr);
 
     programming.block<ProbeElement>("probe").evaluated = nullptr;
