@@ -27,7 +27,8 @@ QString localized(KnownText format, const Values &...values)
 }
 
 /// The program's texts in the user's language, by their numbers. A number that has no text gives an empty
-/// one, a number past the end of its table a null one. Many are formats for `Platform::formatted`.
+/// one, a number past the end of its table a null one. Many are formats for `Platform::formatted`. New texts
+/// don't go into these tables: `localized` takes them where they are shown.
 namespace StringLocalizer
 {
 QString stringWithIndex(qint64 index);

@@ -218,8 +218,10 @@ private:
     EvaluationOrder::Pointer downstream_;
     quint64 downstreamWiring_ = 0;
     bool selected_ = false;
-    bool isToSettleAnew_ = false;
-    bool owesOff_ = false; ///< it has performed its ON action, and not yet the OFF action
+    bool isToSettleAnew_ = false; ///< "an edit" has changed a setting or wire
+    /// It has performed its ON action, and not yet the OFF action. One "that a block has missed comes before
+    /// its next ON action".
+    bool owesOff_ = false;
 };
 
 /// "{x, y}", such that the same numbers come back.

@@ -38,7 +38,8 @@ public:
     void sweep(bool actionsEnabled);
     /// The front page hears presses also while it rests. They are only shown, even if they then wake it.
     void showPress();
-    /// Whether the page rests, and its wires carry what the keys do so that the editor can show it.
+    /// "Nobody hears the keys of a page that rests", but for the editor: whether the wires carry them to be
+    /// shown.
     bool showsKeys() const { return showsKeys_; }
     /// Forgets which blocks were scheduled, and what is still owed.
     void concludeAllUpdates();
@@ -130,13 +131,13 @@ private:
     bool resetBeforeDisable_ = false;
 
     std::shared_ptr<ConnectionController> connectionController_;
-    EvaluationOrder::Pointer schedule_;
-    quint64 updateCount_ = 0;
-    struct Unsettled {
+    EvaluationOrder::Pointer schedule_; ///< "all blocks behind the one that has heard of" an event
+    quint64 updateCount_ = 0;           ///< sweeps that the pass owes them
+    struct Unsettled {                  ///< the same for what "settles"
         std::vector<std::weak_ptr<ActionElement>> triggers;
         quint64 count = 0;
     } unsettled_;
-    int sweeping_ = 0;
+    int sweeping_ = 0; ///< sweeps under way, since a block may act on its own page
     bool showsKeys_ = false;
     Elements leaving_; ///< blocks that left during a sweep, which may still come to them
 
@@ -144,8 +145,8 @@ private:
         Platform::Timer timer;
         TimerFired fired = nullptr;
         quint64 registration = 0;
-        /// The settling that has started it, or 0 when its device has gone. It acts only for a key that was
-        /// pressed later, while that is held.
+        /// "One that no event has started doesn't act": the pass that has, or 0 when its device has gone.
+        /// It acts only for a key that was pressed later, while that is held.
         std::optional<quint64> silentSince;
     };
     std::unordered_map<const ActionElement *, PageTimer> timers_;

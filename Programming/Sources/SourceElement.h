@@ -134,7 +134,7 @@ private:
     std::weak_ptr<HIDActivitySource> source_;
     std::shared_ptr<ActivitySourceValue> elementValue_;
     bool isYetToTell_ = false;
-    quint64 pressedIn_ = 0;   ///< the pass; 0 when it was down as its page woke
+    quint64 pressedIn_ = 0;   ///< the pass; 0 for a key that does nothing "until it is pressed anew"
     qint32 eventValue_ = 0;   ///< what the control last reported
     bool validValue_ = false; ///< a value waits to be put out
     bool hasNews_ = false;    ///< it is what the device's coming or going brings

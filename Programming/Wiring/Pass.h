@@ -10,8 +10,8 @@
 class ActionElement;
 class ElementPage;
 
-/// The pass or settling that is under way. There is one at a time, on the main thread; ARCHITECTURE.md tells
-/// how it goes. Guards on the stack open and close its parts.
+/// The pass or settling that is under way. There is one at a time, on the main thread. Guards on the stack
+/// open and close its parts. "One pass" in ARCHITECTURE.md tells how it goes, and is quoted here.
 class Pass
 {
 public:
@@ -42,8 +42,8 @@ public:
         const quint64 outer_;
     };
 
-    /// Stands around a change of several steps, also one that an event brings. Pages settle when the
-    /// outermost has ended.
+    /// "All else settles": stands around a change of several steps, also one that an event brings. Pages
+    /// settle when the outermost has ended.
     class Change
     {
     public:
@@ -58,8 +58,8 @@ public:
         Change &operator=(const Change &) = delete;
     };
 
-    /// While one lives, values are levels and no presses. Blocks that ask for sweeps get a settling, and the
-    /// timers that they start are silent.
+    /// "The same evaluation, in which nothing acts, flips or counts": while one lives, values are levels and
+    /// no presses. Blocks that ask for sweeps get a settling, and the timers that they start are silent.
     class Settling
     {
     public:
@@ -107,9 +107,11 @@ public:
     quint64 sweep() const { return sweep_; }
     /// For a block whose value doesn't come from an input. Inputs know whether they are fresh.
     bool isAnew() const { return isAnew_; }
-    /// The press for which a block is switching a page or group: the pass in which it came. Else 0.
+    /// The press for which a block is switching a page or group: the pass in which it came. Else 0. The page
+    /// leaves as they are "the Modifiers that the same press has set".
     quint64 switchingPress = 0;
-    /// A key has come up that was down as its page woke.
+    /// A key has come up that was down as its page woke. It does "nothing until it is pressed anew", so it
+    /// owes no OFF action either.
     bool endsUnheardPress = false;
     /// Set whenever an output gets a value. A sweep looks at it to learn where a change has ended.
     bool outputWasSet = false;
