@@ -219,8 +219,8 @@ private:
     quint64 downstreamWiring_ = 0;
     bool selected_ = false;
     bool isToSettleAnew_ = false; ///< "an edit" has changed a setting or wire
-    /// It has performed its ON action, and not yet the OFF action. One "that a block has missed comes before
-    /// its next ON action".
+    /// It has performed its ON action, and not yet the OFF action. One "that a block has missed in this way
+    /// comes before its next ON action".
     bool owesOff_ = false;
 };
 

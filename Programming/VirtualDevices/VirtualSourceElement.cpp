@@ -111,7 +111,7 @@ void VirtualSourceElement::performAction()
 {
     const auto device = virtualDevice();
     if (device && std::exchange(deviceStart_, device->startCount()) != device->startCount())
-        reportedValue_ = noValue;
+        reportedValue_ = isHeld() ? 0 : noValue; // a button that is up may be held by another block
     const bool isRepeated = value_ == reportedValue_ && (!isStick() || hasSetControl());
     if (isRepeated && (filterRepeatedEvents_ || (value_ == 0 && filterRepeatedZeroEvents_)))
         return;
