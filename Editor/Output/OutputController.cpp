@@ -69,7 +69,7 @@ public:
         setFrameShape(NoFrame);
         setUndoRedoEnabled(false);
         setAcceptDrops(false); // a block that misses the page has a text too
-        connect(this, &QPlainTextEdit::textChanged, this, [this] { clearLater(); });
+        connect(this, &QPlainTextEdit::textChanged, this, [this] { clearLater(false); });
     }
 
     /// Keys come by the thousand, and with each change the whole line is laid out anew.
@@ -87,21 +87,24 @@ public:
         if (isText)
             return take(key.text());
         insertPending();
-        TextArea::keyPressEvent(&key);
+        keyPressEvent(&key);
+        clearLater(true);
+    }
+    /// After a block has typed, the empty window gives the keyboard back. The user may go on typing here.
+    void clearLater(bool wasBlock)
+    {
+        const CorvanePrefs &prefs = CorvanePrefs::sharedPrefs();
+        if (!wasBlock && (!prefs.outputClear || document()->isEmpty()))
+            return timer_.invalidate();
+        timer_.startOnce(now() + prefs.outputDelay, [=, this, &prefs] {
+            if (prefs.outputClear)
+                clear();
+            if (wasBlock && document()->isEmpty() && isActiveWindow())
+                window()->parentWidget()->activateWindow();
+        });
     }
 
 private:
-    /// The window comes with the keyboard, and keeps it when the text has gone. Then Delete still means the
-    /// block that was tried.
-    void keyPressEvent(QKeyEvent *event) override
-    {
-        QWidget *place = window()->parentWidget()->focusWidget();
-        if (document()->isEmpty() && place && !Widgets::takesText(*place))
-            QCoreApplication::sendEvent(place, event);
-        else
-            TextArea::keyPressEvent(event);
-    }
-
     void insertPending()
     {
         constexpr int longestLine = 5000;
@@ -111,15 +114,7 @@ private:
             pending_.prepend('\n');
         place_.insertText(std::exchange(pending_, {}));
         ensureCursorVisible();
-    }
-
-    void clearLater()
-    {
-        const CorvanePrefs &prefs = CorvanePrefs::sharedPrefs();
-        if (prefs.outputClear && !document()->isEmpty())
-            timer_.startOnce(now() + prefs.outputDelay, [this] { clear(); });
-        else
-            timer_.invalidate();
+        clearLater(true);
     }
 
     Timer timer_;
@@ -168,8 +163,10 @@ void OutputController::prepareForInput()
     const bool isUserBusy = isUserTyping() || isTableFollowing() || KeyCapture::isAnyRunning() ||
                             QApplication::mouseButtons() || QApplication::activePopupWidget() ||
                             QApplication::activeModalWidget();
-    if (isEditorInFront() && !isAnotherInFront() && !isUserBusy && !hasKeyboard())
+    if (isEditorInFront() && !isAnotherInFront() && !isUserBusy && !hasKeyboard()) {
         window_.present();
+        revealedWindow().text->clearLater(true); // its keys may bring no text
+    }
 }
 
 bool OutputController::hasKeyboard() const

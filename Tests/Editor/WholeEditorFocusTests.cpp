@@ -162,7 +162,7 @@ TEST_F(WholeEditorFocus, AMenuThatWasClosedAgainTakesNothingFromThePage)
     }
 }
 
-/// The Output window comes with the keyboard, and keeps it when it is empty again.
+/// The Output window comes with the keyboard, and gives it back when it is empty again.
 TEST_F(WholeEditorFocus, DeleteMeansTheBlockAlsoAfterItWasTried)
 {
     storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"\n"

@@ -168,3 +168,27 @@ TEST_F(OutputWindowTest, ClearsItselfAWhileAfterTheLastChange)
     testMachine().advance(60);
     EXPECT_EQ(field()->toPlainText(), "stays");
 }
+
+TEST_F(OutputWindowTest, GivesTheKeyboardBackOnceABlockHasTyped)
+{
+    mainWindow.setReadOnly(true);
+    const auto typeText = [&](const QString &text) {
+        output.prepareForInput();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return output.hasKeyboard(); }, 20'000));
+        if (!text.isEmpty())
+            output.append(text);
+        testMachine().advance(frame);
+    };
+    for (const QString text : {"", "a"}) {
+        typeText(text);
+        testMachine().advance(CorvanePrefs::sharedPrefs().outputDelay);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !output.hasKeyboard(); }, 20'000)) << text.toStdString();
+    }
+
+    typeText("a");
+    field()->selectAll();
+    QTest::keyClick(field(), Qt::Key_Delete);
+    testMachine().advance(60);
+    QTest::qWait(100);
+    EXPECT_TRUE(output.hasKeyboard()) << "the user has emptied it, and may go on there";
+}
