@@ -309,8 +309,11 @@ bool EditorController::focusNextPrevChild(bool next)
     rooms.insert(rooms.begin(), {outline_, &currentPane(), toolButtons});
     rooms.push_back(statusBar_);
     QWidgetList stops;
-    for (QWidget *room : rooms)
+    for (QWidget *room : rooms) {
+        if (room == focusWidget()) // a dock that a command has shown
+            stops << room;
         stops += Widgets::tabStopsIn(*room);
+    }
     if (stops.isEmpty())
         return false;
     const qsizetype index = stops.indexOf(focusWidget()) + (next ? 1 : -1);

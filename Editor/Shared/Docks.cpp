@@ -103,10 +103,6 @@ Dock::Dock(const QString &title, QWidget *mainWindow) : QDockWidget(title, mainW
 
     connect(this, &QDockWidget::topLevelChanged, this, &Dock::followPlace);
     connect(this, &QDockWidget::visibilityChanged, this, &Dock::followSight);
-    connect(qApp, &QApplication::focusChanged, this, [this](QWidget *before, QWidget *now) {
-        if (isAncestorOf(now) && before && !isAncestorOf(before))
-            before_ = before;
-    });
     auto *closing = new QShortcut(QKeySequence::Close, this);
     closing->setContext(Qt::WidgetWithChildrenShortcut);
     connect(closing, &QShortcut::activated, this, &QWidget::close);
@@ -128,7 +124,9 @@ void Dock::reveal()
 
 void Dock::leave()
 {
-    QWidget *next = before_ && before_->isVisible() ? before_.data() : parentWidget();
+    // Somebody who used a palette may be in the midst of a note.
+    QWidget *last = dynamic_cast<PaletteDock *>(this) ? WorkingPlace::widget() : WorkingPlace::besideDocks();
+    QWidget *next = last && last->isVisible() ? last : parentWidget();
     if (!next)
         return;
     next->activateWindow();

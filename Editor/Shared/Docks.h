@@ -35,7 +35,7 @@ public:
     virtual void showContent(int /*tag*/) {}
     /// Shows it, also where another tab covers it. The focus stays where it is.
     void reveal();
-    /// Gives the focus back to where the user was before.
+    /// Gives the focus back to where the user was before: from an inspector, beside the docks.
     void leave();
     void setVisible(bool isVisible) override;
 
@@ -60,7 +60,6 @@ private:
 
     const DockList *list_ = nullptr;
     QToolButton *placeButton_;
-    QPointer<QWidget> before_;       ///< had the focus before it came here
     QPointer<QWidget> focusAtPress_; ///< of the title, which may begin a drag
     QMap<QDockWidget *, int> widthsAtPress_;
     bool isDoubleClicked_ = false; ///< its title, and the button is still down

@@ -3,6 +3,7 @@
 #include "Editor/Shared/Docks.h"
 
 #include <QApplication>
+#include <QMainWindow>
 #include <QMenuBar>
 #include <QPointer>
 #include <QStatusBar>
@@ -19,10 +20,21 @@ static bool isPassedThrough(const QWidget &focus)
     return false;
 }
 
+static QPointer<QWidget> &lastBesideDocks()
+{
+    static auto &last = *new QPointer<QWidget>;
+    return last;
+}
+
+QWidget *WorkingPlace::besideDocks() { return lastBesideDocks(); }
+
 QWidget *WorkingPlace::widget()
 {
     static auto &last = *new QPointer<QWidget>;
     const auto follow = [](QWidget *, QWidget *focus) {
+        if (focus && !isPassedThrough(*focus) && !Dock::around(focus) &&
+            qobject_cast<const QMainWindow *>(focus->window()))
+            lastBesideDocks() = focus;
         if (focus && !isPassedThrough(*focus))
             last = focus;
         // When a window loses the keyboard, if only for a moment, Qt leaves its menu bar but not the focus

@@ -186,6 +186,7 @@ void WorkspaceView::loadController(int tag)
     currentController_ = categories_[size_t(tag)].get();
     categoryPopUp_->setCurrentIndex(tag);
     lists_->setCurrentIndex(tag);
+    setFocusProxy(currentController_->listView());
     actionMenu_->clear();
     currentController_->fillActionMenu(*actionMenu_);
     currentController_->becomeCurrentController();
@@ -231,7 +232,7 @@ void WorkspaceView::showEvent(QShowEvent *event)
 {
     QMainWindow::showEvent(event);
     if (!event->spontaneous())
-        currentController_->listView()->setFocus();
+        setFocus();
 }
 
 bool WorkspaceView::event(QEvent *event)

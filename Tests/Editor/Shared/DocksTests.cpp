@@ -257,6 +257,51 @@ TEST_F(Docks, LeaveTheCaretWhereItBlinksUnlessSomethingIsChosen)
     EXPECT_EQ(countOfItems(), count - 1);
 }
 
+TEST_F(Docks, EscapeLeadsFromAnInspectorToThePlaceBesideTheDocksAndTabIntoIt)
+{
+    QWidget *outline = focus();
+    perform(Command::NewInspector);
+    const std::vector<InfoController *> inspectors = open<InfoController>();
+    ASSERT_EQ(inspectors.size(), 2u);
+    window->splitDockWidget(inspectors[0], inspectors[1], Qt::Horizontal);
+    settle();
+    auto &panel = named<QComboBox>(*inspectors[0], "Panel");
+    auto &name = named<QLineEdit>(*inspectors[0], "Name");
+    auto &page = named<QAbstractScrollArea>(*window, "Page");
+    const std::pair<const char *, std::function<void()>> ways[] = {
+        {"from the other inspector",
+         [&] {
+             named<QLineEdit>(*inspectors[1], "Name").setFocus();
+             name.setFocus();
+         }},
+        {"with a pop-up",
+         [&] {
+             name.setFocus();
+             panel.showPopup();
+             QTest::keyClick(panel.view(), Qt::Key_Escape);
+         }},
+        {"by a command and Tab",
+         [&] {
+             perform(Command::ShowProperties);
+             QTest::keyClick(focus(), Qt::Key_Tab);
+         }},
+    };
+    for (QWidget *place : {outline, static_cast<QWidget *>(&page)})
+        for (const auto &[way, enter] : ways) {
+            SCOPED_TRACE(way);
+            place->setFocus();
+            enter();
+            EXPECT_TRUE(Dock::around(focus()));
+            QTest::keyClick(focus(), Qt::Key_Escape);
+            EXPECT_EQ(focus(), place);
+        }
+
+    name.setFocus();
+    perform(Command::NewPage); // which replaces the page's view
+    QTest::keyClick(focus(), Qt::Key_Escape);
+    EXPECT_EQ(focus(), outline);
+}
+
 TEST_F(Docks, CommandsAndKeysFromAPaletteAreForThePlaceBefore)
 {
     const size_t count = countOfItems();
@@ -270,6 +315,13 @@ TEST_F(Docks, CommandsAndKeysFromAPaletteAreForThePlaceBefore)
     QTest::keySequence(&category, QKeySequence::Close);
     EXPECT_TRUE(open<PaletteWindowController>().empty() && window->isVisible());
     EXPECT_EQ(focus(), outline);
+
+    auto &panel = named<QComboBox>(*open<InfoController>().front(), "Panel");
+    panel.setFocus();
+    perform(Command::ShowSources);
+    category.setFocus();
+    QTest::keySequence(&category, QKeySequence::Close);
+    EXPECT_EQ(focus(), &panel);
 }
 
 TEST_F(Docks, GiveTheFocusBackWhenAnotherTabCoversThem)
