@@ -140,11 +140,9 @@ QWidget *InfoController::makeBar()
     popUp_->setAccessibleName(localized("Panel"));
     popUp_->setFocusPolicy(Qt::TabFocus);
     connect(popUp_, &QComboBox::activated, this, [this](int index) {
-        if (index == panels_->currentIndex())
-            return;
-        const bool hadFocus = isAncestorOf(QApplication::focusWidget());
+        const bool hidesFocus = index != panels_->currentIndex() && isAncestorOf(QApplication::focusWidget());
         showContent(popUp_->currentData().toInt());
-        if (hadFocus)
+        if (!popUp_->hasFocus() && (hidesFocus || popUp_->currentData() == Note)) // arrow keys only choose
             takeFocus();
     });
     lock_->setCheckable(true);
@@ -178,7 +176,8 @@ void InfoController::showContent(int tag)
 void InfoController::takeFocus()
 {
     activateWindow();
-    (popUp_->currentData() == Note ? static_cast<QWidget *>(noteView_) : this)->setFocus();
+    const bool canType = popUp_->currentData() == Note && noteView_->isEnabled();
+    (canType ? static_cast<QWidget *>(noteView_) : this)->setFocus();
 }
 
 /// Most forms need no more.

@@ -6,6 +6,7 @@
 #include "Editor/Shared/EditorNotifications.h"
 #include "Platform/Preferences.h"
 #include "Programming/Tree/RootGroup.h"
+#include "Support/Programming.h"
 #include "Support/TestMachine.h"
 #include "Support/Windows.h"
 
@@ -300,6 +301,37 @@ TEST_F(Docks, EscapeLeadsFromAnInspectorToThePlaceBesideTheDocksAndTabIntoIt)
     perform(Command::NewPage); // which replaces the page's view
     QTest::keyClick(focus(), Qt::Key_Escape);
     EXPECT_EQ(focus(), outline);
+}
+
+TEST_F(Docks, TheNoteHasTheKeyboardOnceItIsChosenButNotWhileArrowKeysChoose)
+{
+    const Programming programming{{{"delay", "Delay"}}};
+    InfoController &inspector = *open<InfoController>().front();
+    auto &panel = named<QComboBox>(inspector, "Panel");
+    const QWidget *outline = focus();
+    Selection::announce({shared(&programming.block("delay"))});
+    settle();
+    const auto chooseFromList = [&](int row) {
+        panel.showPopup();
+        panel.view()->setCurrentIndex(panel.model()->index(row, 0));
+        QTest::keyClick(panel.view(), Qt::Key_Return);
+        settle();
+    };
+    chooseFromList(2);
+    EXPECT_EQ(window->focusWidget(), outline) << "help is only read";
+    for (int time = 0; time < 2; ++time) { // also when it is shown already
+        window->setFocus();
+        chooseFromList(1);
+        EXPECT_EQ(window->focusWidget()->accessibleName(), "Note");
+    }
+
+    panel.setFocus();
+    for (const int row : {2, 1, 0}) {
+        QTest::keyClick(&panel, row == 2 ? Qt::Key_Down : Qt::Key_Up);
+        settle();
+        EXPECT_EQ(panel.currentIndex(), row);
+        EXPECT_EQ(focus(), &panel);
+    }
 }
 
 TEST_F(Docks, CommandsAndKeysFromAPaletteAreForThePlaceBefore)
