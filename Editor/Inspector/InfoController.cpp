@@ -118,8 +118,15 @@ std::unique_ptr<DockList> InfoController::restoreAll(QWidget *mainWindow)
                                             [mainWindow] { return new InfoController(mainWindow); });
     const auto show = [list = docks.get()](int tag) {
         return [=] {
-            list->showContent(tag);
-            static_cast<InfoController *>(list->docks().front())->takeFocus();
+            if (tag == 0)
+                list->showContent(tag);
+            auto *meant = static_cast<InfoController *>(list->docks().front());
+            for (Dock *each : list->docks()) // a locked one doesn't show what is selected
+                if (auto *other = static_cast<InfoController *>(each); other->isFirstUnlockedInfoController())
+                    meant = other;
+            meant->reveal();
+            meant->showContent(tag);
+            meant->takeFocus();
         };
     };
     Commands::offer(mainWindow, {{Command::NewInspector, show(0)},

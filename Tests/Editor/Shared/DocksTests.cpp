@@ -334,6 +334,24 @@ TEST_F(Docks, TheNoteHasTheKeyboardOnceItIsChosenButNotWhileArrowKeysChoose)
     }
 }
 
+TEST_F(Docks, CommandsPassOverALockedInspectorUnlessAllAre)
+{
+    perform(Command::NewInspector);
+    const InfoController &locked = *open<InfoController>()[0], &other = *open<InfoController>()[1];
+    const auto showHelp = [&] {
+        QTest::mouseClick(locked.titleBarWidget(), Qt::LeftButton);
+        perform(Command::ShowQuickHelp);
+    };
+    named<QAbstractButton>(locked, "Lock").click();
+    showHelp();
+    EXPECT_EQ(locked.stateToRestore()["PanelSelection"], InfoController::Properties);
+    EXPECT_EQ(other.stateToRestore()["PanelSelection"], InfoController::Help);
+    EXPECT_EQ(focus(), &other);
+    named<QAbstractButton>(other, "Lock").click();
+    showHelp();
+    EXPECT_EQ(locked.stateToRestore()["PanelSelection"], InfoController::Help);
+}
+
 TEST_F(Docks, CommandsAndKeysFromAPaletteAreForThePlaceBefore)
 {
     const size_t count = countOfItems();
