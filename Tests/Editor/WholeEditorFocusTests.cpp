@@ -200,16 +200,6 @@ TEST_F(WholeEditorFocus, AWindowThatIsNoLongerMaximizedHasItsOldSizeAlsoAfterAno
 {
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
     const auto frame = [this] { return shown().front().frame; };
-    AWAIT(hasKeyboard(shown().front()));
-    click(titleBar(frame())); // it starts maximized
-    click(titleBar(frame()));
-    AWAIT(frame().width() < 1500);
-    QThread::msleep(1000);
-    const QRect atFirst = frame();
-    drag(titleBar(atFirst), titleBar(atFirst) + QPoint(30, 20));
-    const QRect before = atFirst.translated(30, 20);
-    AWAIT(frame() == before);
-    QThread::msleep(1000); // a user rests, too
     const auto toggleUntil = [&](const std::function<bool()> &condition) {
         // A busy window manager may take the two clicks for single ones.
         for (int i = 0; i < 5 && !condition(); ++i) {
@@ -220,6 +210,19 @@ TEST_F(WholeEditorFocus, AWindowThatIsNoLongerMaximizedHasItsOldSizeAlsoAfterAno
         }
         EXPECT_TRUE(condition());
     };
+    // It starts maximized, and asks for that until it has begun to work.
+    press({XK_Alt_L, XK_f});
+    AWAIT(shown(true).size() == 1);
+    press({XK_Escape});
+    AWAIT(shown(true).empty());
+    press({XK_Escape}); // which leaves the menu bar
+    toggleUntil([&] { return frame().width() < 1500; });
+    QThread::msleep(1000);
+    const QRect atFirst = frame();
+    drag(titleBar(atFirst), titleBar(atFirst) + QPoint(30, 20));
+    const QRect before = atFirst.translated(30, 20);
+    AWAIT(frame() == before);
+    QThread::msleep(1000); // a user rests, too
     toggleUntil([&] { return frame().width() > before.width(); });
     const QRect maximized = frame();
     for (int start = 0; start < 2; ++start) {
