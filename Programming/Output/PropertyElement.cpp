@@ -8,6 +8,8 @@
 
 #include <QScopedValueRollback>
 
+#include <unordered_set>
+
 using namespace Platform;
 
 const NotificationName PropertyElementActionChanged{"PropertyElementActionChanged"};
@@ -69,8 +71,12 @@ const ElementClass PropertyElement::classObject{"PropertyElement",
                                                  .changed = &PropertyElementActionChanged,
                                                  .newElement = {{"True Action", actionWords[Toggle]}}}};
 
+/// All that there are.
+static std::unordered_set<const PropertyElement *> blocks;
+
 PropertyElement::PropertyElement()
 {
+    blocks.insert(this);
     for (const NotificationName *name : {&ElementControllerDidRegisterElementNotification,
                                          &ElementControllerDidUnregisterElementNotification})
         observations_.observe(*name, [this](const Notification &notification) {
@@ -81,6 +87,12 @@ PropertyElement::PropertyElement()
     observations_.observe(ElementCollectionTitleChanged, [this](const Notification &notification) {
         itemChanged(as<CorvaneElement>(notification.sender));
     });
+}
+
+PropertyElement::~PropertyElement()
+{
+    blocks.erase(this);
+    withdraw();
 }
 
 QVariantMap PropertyElement::defaultDictionaryWithCollection(const CorvaneElement &collection)
@@ -186,7 +198,13 @@ PropertyElement::Say PropertyElement::say() const
         // A layer that has ended takes along those that its own keys hold.
         if (const PropertyElement *speaker = speakerFor(*each); speaker && !speaker->saysOn_)
             continue;
-        say = std::max(say, each->wasSwitched() ? Say::NoNews : Say::Nothing);
+        const auto switchesIt = [=](const PropertyElement *block) {
+            return block->targetCollection().get() == each;
+        };
+        if (each->wasSwitched())
+            say = std::max(say, Say::NoNews);
+        else if (std::ranges::none_of(blocks, switchesIt)) // or else it is a layer that has yet to come on
+            say = std::max(say, Say::Nothing);
     }
     return say;
 }

@@ -16,7 +16,7 @@ public:
     enum Action { NoAction, Enable, Disable, Toggle };
 
     PropertyElement();
-    ~PropertyElement() override { withdraw(); }
+    ~PropertyElement() override;
     /// What a block is made from that toggles the item.
     static QVariantMap defaultDictionaryWithCollection(const CorvaneElement &collection);
 
@@ -58,7 +58,7 @@ private:
     enum class Say {
         Wire,
         NoNews, ///< an ON has switched the block's own page off
-        Nothing ///< its user has, or no key is left that feeds the block
+        Nothing ///< its user has, for no block switches that page; or no key is left that feeds this block
     };
     Say say() const;
     static void decide(CorvaneElement &item);

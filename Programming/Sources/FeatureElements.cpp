@@ -38,10 +38,11 @@ const ElementClass DeviceOutputElement::classObject{
 bool DeviceOutputElement::updateOutputValue(bool actionsEnabled)
 {
     const bool changed = ActionElement::updateOutputValue(actionsEnabled);
-    // On a page that rests a light goes out with its key, and no other comes on.
-    const bool isDue = hearsKeys() ? isEnabled() : changed && !isOn();
+    // A page that rests puts out what it has lit itself when its key comes up, and no other light.
+    const bool isDue = hearsKeys() ? isEnabled() : isLit_ && !isOn();
     if (!actionsEnabled && isLight() && isDue && currentPageController() && output().value() != noValue)
         performAction();
+    isLit_ = isOn() && (isLit_ || isEnabled());
     return changed;
 }
 

@@ -50,6 +50,7 @@ private:
     void settleLight();
 
     bool isForgotten_ = false; ///< it was in no tree
+    bool isLit_ = false;       ///< by its wire, while its page was on
 };
 
 /// Turns a light on or off.
