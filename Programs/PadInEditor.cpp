@@ -18,10 +18,11 @@ constexpr double secondsBetweenOutputs = 0.03;
 constexpr double secondsForRepeat = 0.025;
 constexpr quint32 scanCodeOfOne = 2 + scanCodeOffset; ///< by its place, whatever the layout writes on it
 
+/// In a menu, a digit leads to its item.
 bool isUserTyping()
 {
     const OutputController *output = OutputController::sharedController();
-    return output && output->isUserTyping();
+    return (output && output->isUserTyping()) || QApplication::activePopupWidget();
 }
 
 } // namespace

@@ -1,6 +1,6 @@
 #include "Simulator/KeyNames.h"
 
-#include "Output/KeyboardLayout/KeyboardLayout.h"
+#include "Output/KeyboardLayout/KeyboardLayoutController.h"
 #include "Peribus/HIDNameFinder.h"
 #include "Platform/Machine.h"
 #include "Programming/Output/SingleKeyEvent.h"
@@ -37,6 +37,14 @@ struct KeyEventText {
     }
 
     QString name() const { return HIDNameFinder::sharedNameFinder().nameForUsagePage(keyboardPage, usage); }
+
+    /// What the layout writes on it, or else its name.
+    QString writtenName() const
+    {
+        const QString written = KeyboardLayoutController::stringForRawKeyCode(usage, 0);
+        const bool isSeen = !written.isEmpty() && written[0].isPrint() && !written[0].isSpace();
+        return isSeen ? QString(written[0].toUpper()) : name();
+    }
 
     QString withModifiers(const QString &keyName) const
     {
@@ -111,5 +119,5 @@ QString Transcript::of(const QString &event)
     text.replace('\r', '\n');
     // Keys such as Escape type nothing to be seen.
     const bool isSeen = !text.isEmpty() && (text[0].isPrint() || text[0].isSpace());
-    return isSeen ? text : '(' + key.withModifiers(key.name()) + ')';
+    return isSeen ? text : '(' + key.withModifiers(key.writtenName()) + ')';
 }

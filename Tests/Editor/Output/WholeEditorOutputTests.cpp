@@ -89,20 +89,20 @@ TEST_F(WholeEditorFocus, TheKeysOfTheTopRowHoldTheButtonsOfTheSimulatedPad)
 block key Button control=pad:9/8
 block text "Keyboard String" "True Text"="drücken\n" "False Text"=up
 block other Button control=pad:9/2
-block copy SingleKey "True Keys"=[65760, 65542] "False Keys"=[6, 224] OneShot=true
+block undo SingleKey "True Keys"=[65760, 65564] "False Keys"=[28, 224] OneShot=true
 wire key>text
-wire other>copy)");
+wire other>undo)");
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
     ASSERT_EQ(QProcess::execute("setxkbmap", {"de"}), 0); // its keys are those of this keyboard
     AWAIT((press({XK_2}), shown().size() == 2));          // the pad may not be there yet
     const Shown output = latestOf(2);
-    AWAIT(textIn(output).startsWith("(Ctrl+C)"));
+    AWAIT(textIn(output).startsWith("(Ctrl+Z)"));
 
     // Reading the text selects it, but what follows comes behind it.
     hold(XK_8, true);
-    AWAIT(textIn(output).endsWith("(Ctrl+C)drücken\n"));
+    AWAIT(textIn(output).endsWith("(Ctrl+Z)drücken\n"));
     hold(XK_8, false);
-    AWAIT(textIn(output).endsWith("(Ctrl+C)drücken\nup"));
+    AWAIT(textIn(output).endsWith("(Ctrl+Z)drücken\nup"));
 
     hold(XK_8, true);
     AWAIT(textIn(output).endsWith("updrücken\n"));
