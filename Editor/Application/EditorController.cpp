@@ -35,7 +35,6 @@ namespace
 constexpr auto frameKey = "EditorController_WindowFrame %1";
 constexpr auto placesKey = "EditorController_Docks %1";
 constexpr auto openKey = "EditorController_IsOpen "; ///< and the name of a dock: on any screen
-constexpr int versionOfPlaces = 1;                   ///< others are ignored, and the frame with them
 constexpr int usualOutlineWidth = 224;
 constexpr int heightToFirstKey = 480; ///< of a palette in which nobody needs to scroll to it
 constexpr int heightOfBars = 76;      ///< around the docks
@@ -46,6 +45,10 @@ QString ofScreen(const char *key)
 {
     return QString(key).arg(QGuiApplication::primaryScreen()->size().width());
 }
+
+/// Qt has no place for docks that have come since, and makes the window as large as it likes. Places of
+/// another version are ignored, and the frame with them.
+int versionOfPlaces(const QMainWindow &window) { return int(window.findChildren<QDockWidget *>().size()); }
 
 EditorController *theController = nullptr;
 
@@ -251,7 +254,7 @@ void EditorController::restorePlaces(DockList &inspectors, DockList &palettes, Q
         resizeDocks({outline_, palettes.docks().front()},
                     {room.height() - heightOfBars - heightToFirstKey, heightToFirstKey}, Qt::Vertical);
     if (!restoreWindow(*this, UserDefaults::value(ofScreen(frameKey)).toByteArray()) ||
-        !restoreState(UserDefaults::value(ofScreen(placesKey)).toByteArray(), versionOfPlaces)) {
+        !restoreState(UserDefaults::value(ofScreen(placesKey)).toByteArray(), versionOfPlaces(*this))) {
         placeWindow(*this, {room.center() - QRect(QPoint(), size).center(), size});
         setWindowState(isWide ? Qt::WindowNoState : Qt::WindowMaximized);
         // KWin would put the content where the frame's corner was after the next login.
@@ -269,7 +272,7 @@ void EditorController::storePlaces() const
     UserDefaults::setValue(ofScreen(frameKey), hasPlaceBefore
                                                    ? savedWithPlaceBefore(*this, *placeBeforeMaximized_)
                                                    : saveGeometry());
-    UserDefaults::setValue(ofScreen(placesKey), saveState(versionOfPlaces));
+    UserDefaults::setValue(ofScreen(placesKey), saveState(versionOfPlaces(*this)));
     for (const auto *dock : findChildren<QDockWidget *>())
         UserDefaults::setValue(openKey + dock->objectName(), !dock->isHidden());
 }

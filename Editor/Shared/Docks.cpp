@@ -144,6 +144,8 @@ void Dock::togglePlace()
 {
     const QPointer focus = QApplication::focusWidget();
     const QPoint before = mapToGlobal(QPoint());
+    if (isAncestorOf(focus) && !isFloating())
+        leave(); // or Qt would give the focus to something that the user has not chosen
     setFloating(!isFloating());
     raise(); // it may be back among tabs
     if (const auto *window = qobject_cast<QMainWindow *>(parentWidget()); window && isFloating()) {

@@ -121,6 +121,21 @@ TEST_F(Docks, StayOpenOrClosedOnAnotherScreen)
     EXPECT_EQ(countOfOpen(), std::tuple(1u, 1u, 3u));
 }
 
+TEST_F(Docks, AddedOnAnotherScreenLeaveTheOutlineItsRoom)
+{
+    const QString key = QString("EditorController_Docks %1").arg(window->screen()->size().width());
+    const auto heightOfOutline = [this] { return window->findChild<QDockWidget *>("Outline")->height(); };
+    const int before = heightOfOutline();
+    delegate.reset();
+    const QVariant placesOnThisScreen = UserDefaults::value(key);
+    start();
+    perform(Command::NewPalette);
+    delegate.reset();
+    UserDefaults::setValue(key, placesOnThisScreen);
+    start();
+    EXPECT_EQ(heightOfOutline(), before);
+}
+
 /// GNOME does so with an X window.
 TEST_F(Docks, TheirWindowStartsMaximizedAlsoWhereThatIsNotHeardBeforeItAppears)
 {
@@ -296,6 +311,12 @@ TEST_F(Docks, EscapeLeadsFromAnInspectorToThePlaceBesideTheDocksAndTabIntoIt)
             QTest::keyClick(focus(), Qt::Key_Escape);
             EXPECT_EQ(focus(), place);
         }
+    name.setFocus();
+    named<QAbstractButton>(*inspectors[0], "Pull Off").click();
+    settle();
+    QTest::keyClick(focus(), Qt::Key_Escape);
+    settle(); // the main window comes to the front
+    EXPECT_EQ(focus(), &page);
 
     name.setFocus();
     perform(Command::NewPage); // which replaces the page's view
