@@ -46,9 +46,9 @@ QString ofScreen(const char *key)
     return QString(key).arg(QGuiApplication::primaryScreen()->size().width());
 }
 
-/// Qt has no place for docks that have come since, and makes the window as large as it likes. Places of
-/// another version are ignored, and the frame with them.
-int versionOfPlaces(const QMainWindow &window) { return int(window.findChildren<QDockWidget *>().size()); }
+/// Places of another version are ignored, and the frame with them: Qt has none for docks that have come
+/// since, and makes the window as large as it likes. 1 stands for outline, inspector, palette and keystrokes.
+int versionOfPlaces(const QWidget &window) { return int(window.findChildren<QDockWidget *>().size()) - 3; }
 
 EditorController *theController = nullptr;
 
