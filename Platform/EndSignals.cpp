@@ -5,14 +5,13 @@
 
 #include <cerrno>
 #include <csignal>
+#include <utility>
 
 namespace Platform
 {
 
 namespace
 {
-
-constexpr int signals[] = {SIGHUP, SIGINT, SIGTERM};
 
 int ends[2] = {-1, -1};
 
@@ -37,19 +36,26 @@ EndSignals::EndSignals(std::function<void()> end)
     });
     struct sigaction action {
     };
+    ::sigaction(SIGHUP, nullptr, &action);
+    const bool outlivesTerminal = action.sa_handler == SIG_IGN; // started by nohup
+    action = {};
     action.sa_handler = wakeMainLoop;
-    action.sa_flags = SA_RESTART | int(SA_RESETHAND);
-    for (const int signal : signals)
+    action.sa_flags = SA_RESTART;
+    if (!outlivesTerminal)
+        ::sigaction(SIGHUP, &action, nullptr);
+    // Shells ignore INT for what they start with "&", which it ends all the same.
+    action.sa_flags |= int(SA_RESETHAND);
+    for (const int signal : {SIGINT, SIGTERM})
         ::sigaction(signal, &action, nullptr);
 }
 
+/// The handlers stay, and do nothing: at a logout one signal follows the other, while work is still being
+/// saved.
 EndSignals::~EndSignals()
 {
-    for (const int signal : signals)
-        ::signal(signal, SIG_DFL);
     notifier_.reset();
+    ::close(std::exchange(ends[1], -1));
     ::close(ends[0]);
-    ::close(ends[1]);
 }
 
 } // namespace Platform

@@ -8,8 +8,8 @@
 namespace Platform
 {
 
-/// Lets a program end in good order when the user or the system ends it with a signal. A second signal ends
-/// it at once.
+/// Lets a program end in good order when the user or the system ends it with a signal. A second INT or TERM
+/// ends it at once, but no HUP does, since a terminal that is closed sends two.
 class EndSignals
 {
 public:

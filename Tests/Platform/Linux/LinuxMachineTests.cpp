@@ -5,6 +5,7 @@
 
 #include <gmock/gmock.h>
 
+#include <csignal>
 #include <thread>
 
 using namespace Platform;
@@ -80,6 +81,32 @@ TEST_F(LinuxMachineTest, AnEventOfTheToolkitIsATurn)
         &receiver, [&] { receiver.setObjectName("changed"); }, Qt::QueuedConnection);
     EXPECT_EQ(loop.run(), 0);
     EXPECT_GT(loop.turn(), turn);
+}
+
+/// A terminal that is closed sends HUP twice, and a logout more.
+TEST_F(LinuxMachineTest, NoSignalOfALogoutCutsTheEndShort)
+{
+    loop.callLater([] {
+        for (const int signal : {SIGHUP, SIGHUP, SIGTERM})
+            ::raise(signal);
+    });
+    EXPECT_EQ(loop.run(), 0);
+    ::raise(SIGHUP); // while work is being saved
+    ::raise(SIGINT);
+}
+
+TEST_F(LinuxMachineTest, OutlivesItsTerminalWhereTheCallerWantsThat)
+{
+    for (const int signal : {SIGHUP, SIGINT}) // as nohup and "&" do
+        ::signal(signal, SIG_IGN);
+    loop.callLater([] { ::raise(SIGHUP); });
+    Timer later;
+    later.startOnce(now() + 0.05, [&] {
+        calls.push_back("later");
+        ::raise(SIGINT);
+    });
+    EXPECT_EQ(loop.run(), 0);
+    EXPECT_THAT(calls, ElementsAre("later"));
 }
 
 } // namespace
