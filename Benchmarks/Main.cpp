@@ -1,9 +1,6 @@
-#include "Platform/Folders.h"
 #include "Platform/Linux/LinuxThreads.h"
 #include "Platform/Simulated/SimulatedMachine.h"
-
-#include <QDir>
-#include <QTemporaryDir>
+#include "Platform/TemporaryRoot.h"
 
 #include <benchmark/benchmark.h>
 
@@ -25,9 +22,7 @@ private:
 /// Benchmarks run on the simulated machine, with a home folder of their own.
 int main(int argc, char **argv)
 {
-    QTemporaryDir root;
-    Platform::Folders::setRoot(root.path());
-    QDir().mkpath(Platform::Folders::home());
+    const Platform::TemporaryRoot root;
     MachineWithRealThreads machine;
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();

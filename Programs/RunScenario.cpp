@@ -1,9 +1,8 @@
-#include "Platform/Folders.h"
+#include "Platform/TemporaryRoot.h"
 #include "Simulator/Scenario.h"
 
 #include <QDir>
 #include <QFile>
-#include <QTemporaryDir>
 
 #include <cstdio>
 
@@ -127,9 +126,7 @@ int main(int argc, char **argv)
 {
     QStringList arguments(argv + 1, argv + argc);
     const bool isChecked = arguments.removeAll("--check") > 0;
-    const QTemporaryDir root;
-    Platform::Folders::setRoot(root.path());
-    QDir().mkpath(Platform::Folders::home());
+    const Platform::TemporaryRoot root;
     if (arguments.contains("--help")) {
         const Platform::SimulatedMachine machine; // for the blocks that tell their settings
         std::printf("%s%s", usage, qPrintable(Scenario::help()));

@@ -1,13 +1,11 @@
 #include "Platform/Bundle.h"
-#include "Platform/Folders.h"
 #include "Platform/Log.h"
 #include "Platform/PropertyLists/PropertyList.h"
+#include "Platform/TemporaryRoot.h"
 #include "Simulator/KeyNames.h"
 #include "Simulator/Scenario.h"
 
-#include <QDir>
 #include <QElapsedTimer>
-#include <QTemporaryDir>
 
 #include <poll.h>
 #include <termios.h>
@@ -76,9 +74,7 @@ std::optional<char> readKey()
 /// terminal.
 int main()
 {
-    const QTemporaryDir root;
-    Platform::Folders::setRoot(root.path());
-    QDir().mkpath(Platform::Folders::home());
+    const Platform::TemporaryRoot root;
     Platform::sendLogTo(root.filePath("log"), "The pad in the terminal");
 
     Platform::SimulatedMachine machine;

@@ -1,8 +1,8 @@
 #include "Basics/ElementIdentifier.h"
 #include "Editor/Page/PageView.h"
 #include "Kit/Look.h"
-#include "Platform/Folders.h"
 #include "Platform/Simulated/SimulatedMachine.h"
+#include "Platform/TemporaryRoot.h"
 #include "Programming/Page/ElementPage.h"
 #include "Programming/Tree/RootGroup.h"
 
@@ -10,7 +10,6 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScrollBar>
-#include <QTemporaryDir>
 
 #include <benchmark/benchmark.h>
 
@@ -171,8 +170,7 @@ BENCHMARK(partsOfAFrame)->Arg(1)->Arg(2)->Unit(benchmark::kMillisecond)->Iterati
 /// The benchmarks paint with the software renderer, on no screen.
 int main(int argc, char **argv)
 {
-    QTemporaryDir root;
-    Folders::setRoot(root.path());
+    const TemporaryRoot root;
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
     SimulatedMachine machine;

@@ -3,13 +3,10 @@
 #include "Basics/CorvaneUndoManager.h"
 #include "Devices/Types/KnownDevicesController.h"
 #include "Editor/Transfer/ExportFile.h"
-#include "Platform/Folders.h"
 #include "Platform/Log.h"
 #include "Platform/PropertyLists/PropertyList.h"
+#include "Platform/TemporaryRoot.h"
 #include "Simulator/Scenario.h"
-
-#include <QDir>
-#include <QTemporaryDir>
 
 #include <cstdio>
 
@@ -24,8 +21,6 @@ class User
 public:
     User()
     {
-        Folders::setRoot(folder_.path());
-        QDir().mkpath(Folders::home());
         machine_ = std::make_unique<SimulatedMachine>();
         scenario_ = std::make_unique<Scenario>(*machine_);
         for (const char *line : {
@@ -81,7 +76,7 @@ public:
     QString file() const { return folder_.filePath("import.gantx"); }
 
 private:
-    const QTemporaryDir folder_;
+    const TemporaryRoot folder_;
     std::unique_ptr<SimulatedMachine> machine_;
     std::unique_ptr<Scenario> scenario_;
     QStringList usual_;

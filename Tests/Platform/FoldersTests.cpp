@@ -1,6 +1,7 @@
 #include "Platform/Folders.h"
 #include "Platform/Preferences.h"
 #include "Platform/PropertyLists/PropertyList.h"
+#include "Platform/TemporaryRoot.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -51,6 +52,12 @@ TEST(Folders, MakePrivateFolderOnlyBelowOneThatExists)
     QFile file(folder + "/file");
     ASSERT_TRUE(file.open(QFile::WriteOnly));
     EXPECT_FALSE(Folders::makePrivateFolder(file.fileName()));
+}
+
+TEST(Folders, OfTheUserAreLeftAloneWhereNoTemporaryOneCanBeMade)
+{
+    qputenv("TMPDIR", "/proc");
+    EXPECT_EXIT(TemporaryRoot(), testing::ExitedWithCode(1), "temporary folder: No such file");
 }
 
 TEST(Folders, AreTheDesktopsWhoseVariablesCountOnlyOnTheRealMachine)

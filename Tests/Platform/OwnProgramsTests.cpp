@@ -1,10 +1,10 @@
 #include "Platform/Folders.h"
 #include "Platform/OwnPrograms.h"
+#include "Platform/TemporaryRoot.h"
 
 #include <QCoreApplication>
 #include <QDir>
 #include <QProcess>
-#include <QTemporaryDir>
 
 #include <gtest/gtest.h>
 
@@ -18,9 +18,7 @@ TEST(OwnPrograms, FindEachOtherAlsoWhereNothingCanBeWritten)
 {
     int argc = 0;
     const QCoreApplication application(argc, nullptr);
-    const QTemporaryDir folder;
-    Folders::setRoot(folder.path());
-    ASSERT_TRUE(QDir().mkpath(Folders::home()));
+    const TemporaryRoot root;
     enum Disk { Writable, ReadOnly, ReadOnlyFromTheStart };
     for (const Disk disk : {Writable, ReadOnly, ReadOnlyFromTheStart}) {
         QProcess program;

@@ -1,9 +1,9 @@
 #include "Support/TestMachine.h"
 
 #include "Platform/Folders.h"
+#include "Platform/TemporaryRoot.h"
 
 #include <QDir>
-#include <QTemporaryDir>
 
 #ifdef WITH_WINDOWS
 #include <QApplication>
@@ -25,9 +25,7 @@ int main(int argc, char **argv)
     qputenv("LC_ALL", "C.UTF-8");
     qunsetenv("LANGUAGE");
     testing::InitGoogleTest(&argc, argv);
-    QTemporaryDir root;
-    Platform::Folders::setRoot(root.path());
-    QDir().mkpath(Platform::Folders::home());
+    const Platform::TemporaryRoot root;
     // The programs that tests start have that home folder, and must find the same files in it.
     for (const char *ofTheUser : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_STATE_HOME", "XDG_CACHE_HOME"})
         qunsetenv(ofTheUser);
