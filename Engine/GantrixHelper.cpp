@@ -34,6 +34,11 @@ constexpr auto keyboardCall = "setKeyboardResourceID:";
 
 constexpr auto logName = "Gantrix Helper";
 
+constexpr auto helperIsOff =
+    "Only the editor runs the programming, since \"Enable the Helper\" is off in its "
+    "Edit > Preferences > Helper.";
+constexpr auto masterIsOff = "Programming is switched off. Tools > Master Enable in the editor starts it.";
+
 QString socketPath() { return applicationSupportFolder() + "/GantrixHelper"; }
 
 bool isEditorRunning()
@@ -57,6 +62,10 @@ QStringList problems(bool hasProgramming)
         problems << "No keypad or keyboard is plugged in.";
     if (!hasProgramming)
         problems << ProgrammingDocument::whyThereIsNone();
+    if (!mayRun())
+        problems << helperIsOff;
+    if (!CorvanePrefs::sharedPrefs().masterEnable)
+        problems << masterIsOff;
     return problems;
 }
 
@@ -75,13 +84,18 @@ QByteArray answer(GantrixHelper &helper, const QByteArray &call)
     return "YES";
 }
 
-/// Tells the reason to whoever started the program, and to the log. Answers what `main` does.
-int failToStart(const QString &reason)
+/// To whoever started the program, and to the log.
+void tell(const QString &message)
 {
-    const QString message = "Can't start. " + reason;
     std::fprintf(stderr, "%s\n", qPrintable(message));
     if (LogManager::sharedManager().setLogFile(logName))
         logLine(message);
+}
+
+/// Answers what `main` does.
+int failToStart(const QString &reason)
+{
+    tell("Can't start. " + reason);
     return 1;
 }
 
@@ -136,11 +150,11 @@ int GantrixHelper::run()
     FileLock onlyOne(socketPath() + ".lock");
     if (const auto result = leaveItToTheFirst(onlyOne))
         return *result;
-    LogManager::sharedManager().setLogFile(logName);
     if (!mayRun()) {
-        logLine("The settings say that only the editor runs the programming");
+        tell(helperIsOff);
         return 0;
     }
+    LogManager::sharedManager().setLogFile(logName);
     OwnPrograms::announce(helperIdentifier);
     GantrixHelper helper;
     const LocalCallServer server(socketPath(),

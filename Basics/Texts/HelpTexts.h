@@ -262,8 +262,9 @@ inline constexpr HelpText helpTexts[] = {
                                   "long as its input is ON.")},
     {"SafetyElement", "BuildingBlock_Safety",
      QT_TRANSLATE_NOOP("Gantrix", "A Safety building block releases all keys of the virtual keyboard or "
-                                  "all buttons of the virtual mouse, or disables all programming.\r\rKeep "
-                                  "one on a spare button while you try out something new.")},
+                                  "all buttons of the virtual mouse, or disables all programming until you "
+                                  "choose Tools > Master Enable.\r\rKeep one on a spare button while you "
+                                  "try out something new.")},
     {"ScrollWheelElement", "BuildingBlock_ScrollWheel",
      QT_TRANSLATE_NOOP("Gantrix", "A Scroll Wheel building block is used to trigger a scroll wheel on "
                                   "Gantrix's virtual mouse.")},
