@@ -30,8 +30,9 @@ public:
 
     /// Whether it runs the programming, or would if the user were there. Not while the editor does.
     bool active() const { return state_ != Idle; }
-    /// Reads all that is stored again; while the user is away, when they are back.
-    void reopen();
+    /// Reads all that is stored again; while the user is away, when they are back. Where that holds no
+    /// programming, the one that runs goes on. Answers why there is none, or nothing.
+    QString reopen();
     /// The user has another keyboard. Its layout is that of the machine, whatever the number.
     void setKeyboardResourceID(qint32 keyboard);
 

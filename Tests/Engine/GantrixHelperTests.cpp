@@ -35,6 +35,13 @@ void savePages(const QStringList &titles)
     ASSERT_TRUE(writePropertyListFile(applicationSupportFolder() + "/Programming.plist", pages));
 }
 
+void write(const QString &path, const QByteArray &contents)
+{
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(contents);
+}
+
 QString runningPages()
 {
     const auto root = RootGroup::defaultRootGroup();
@@ -81,6 +88,18 @@ TEST(GantrixHelper, StepsBackForTheEditorAndWhileTheUserIsAway)
     EXPECT_FALSE(CorvaneController::sharedInstance().isRunning());
 }
 
+TEST(GantrixHelper, KeepsWhatRunsWhereTheProgrammingIsDamaged)
+{
+    savePages({"a"});
+    GantrixHelper helper;
+    write(applicationSupportFolder() + "/Programming.plist", "bplist00 and no more");
+    EXPECT_THAT(helper.reopen().toStdString(), HasSubstr("can't be read"));
+    EXPECT_EQ(runningPages(), "a");
+    savePages({"b"});
+    EXPECT_EQ(helper.reopen(), "");
+    EXPECT_EQ(runningPages(), "b");
+}
+
 namespace
 {
 
@@ -111,13 +130,6 @@ std::string contentsOf(const QString &path)
 {
     QFile file(path);
     return file.open(QFile::ReadOnly) ? file.readAll().toStdString() : "";
-}
-
-void write(const QString &path, const QByteArray &contents)
-{
-    QFile file(path);
-    ASSERT_TRUE(file.open(QFile::WriteOnly));
-    file.write(contents);
 }
 
 /// Counts how often a file is opened.
@@ -189,8 +201,13 @@ TEST(GantrixHelper, ReadsTheProgrammingOnceForEachStart)
     EXPECT_EQ(openings.take(), 1);
 
     EXPECT_EQ(HelperProcess().end(), 0);
-    EXPECT_EQ(openings.take(), 1) << "the first reads it again";
+    EXPECT_EQ(openings.take(), 2) << "the first reads it again, once it has seen that it can";
     EXPECT_EQ(GantrixHelperService::active(), true);
+
+    write(applicationSupportFolder() + "/Programming.plist", "bplist00 and no more");
+    HelperProcess second;
+    EXPECT_EQ(second.end(), 1);
+    EXPECT_THAT(second.screen(), HasSubstr("can't be read"));
 
     first.kill();
     first.end();
