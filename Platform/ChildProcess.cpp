@@ -44,6 +44,13 @@ bool startWithoutWaiting(const QStringList &command)
     return startDetached("/bin/sh", QStringList{"-c", line} + command, {});
 }
 
+bool startOpener(const QStringList &command)
+{
+    static const QString line = R"("$0" "$@" 2>/dev/null ||
+                                   echo "$(date "+%F %T %z") ${0##*/} could not open an item" >&2)";
+    return startDetached("/bin/sh", QStringList{"-c", line} + command, {});
+}
+
 std::optional<ProcessResult> runProcess(const QString &path, const QStringList &arguments,
                                         double secondsAtMost)
 {

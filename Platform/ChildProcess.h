@@ -19,6 +19,9 @@ QStringList withoutWaiting(const QStringList &command);
 bool startDetached(const QString &path, const QStringList &arguments);
 /// The same, without waiting. The log then tells when the program could not be started.
 bool startWithoutWaiting(const QStringList &command);
+/// For a program that only looks for another one, to open an item with. The log also tells when it found
+/// none.
+bool startOpener(const QStringList &command);
 
 struct ProcessResult {
     int exitCode;

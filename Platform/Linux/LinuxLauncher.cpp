@@ -23,14 +23,15 @@ namespace
 {
 
 /// What is opened is the user's business, so the log only names programs.
-Launcher::Opening starting(const QStringList &command)
+Launcher::Opening starting(const QStringList &command,
+                           bool (*start)(const QStringList &) = startWithoutWaiting)
 {
     const QString name = command.value(0);
     const QString program = QStandardPaths::findExecutable(name);
     if (program.isEmpty())
         return [name] { return logFailed("findExecutable", name); };
-    return [command = QStringList(program) + command.sliced(1)] {
-        return startWithoutWaiting(command) || logFailed("startWithoutWaiting", command.first());
+    return [start, command = QStringList(program) + command.sliced(1)] {
+        return start(command) || logFailed("start", command.first());
     };
 }
 
@@ -187,7 +188,7 @@ Launcher::Opening LinuxLauncher::opening(const QUrl &resource, const QString &ap
     if (resource.isLocalFile() && isApplicationFile(argument))
         return startingApplication(argument, {});
     if (const QString opener = QStandardPaths::findExecutable("xdg-open"); !opener.isEmpty())
-        return starting({opener, argument});
+        return starting({opener, argument}, startOpener);
     const QStringList applications = applicationsFor(resource);
     if (applications.isEmpty())
         return [] { return logFailed("open", "an item that no application opens"); };

@@ -253,7 +253,7 @@ TEST_F(OtherProgramsTest, OpensWithTheDefaultOrTheChosenApplication)
     EXPECT_EQ(open(QUrl::fromLocalFile(file + "gone")), "failed");
 }
 
-TEST_F(OtherProgramsTest, TheLogTellsOfAProgramThatCannotBeExecuted)
+TEST_F(OtherProgramsTest, TheLogTellsOfAProgramThatCannotBeExecutedOrFindsNoOther)
 {
     const QString log = folder.filePath("log");
     ASSERT_TRUE(sendLogTo(log, "start"));
@@ -266,10 +266,16 @@ TEST_F(OtherProgramsTest, TheLogTellsOfAProgramThatCannotBeExecuted)
     EXPECT_EQ(called(), "1");
     machine.launcher().opening(QUrl("web://host"), write("bin/outdated", "#!/nowhere/python2"))();
     // The shell may first have something to say about the programs that are missing here.
-    const auto isTold = [&] { return logged().endsWith(" outdated could not be started\n"); };
-    for (const QDeadlineTimer deadline(10'000); !isTold() && !deadline.hasExpired();)
-        QThread::msleep(5);
-    EXPECT_TRUE(isTold());
+    const auto isTold = [&](const char *problem) {
+        for (const QDeadlineTimer deadline(10'000); !deadline.hasExpired(); QThread::msleep(5))
+            if (logged().endsWith(problem))
+                return true;
+        return false;
+    };
+    EXPECT_TRUE(isTold(" outdated could not be started\n"));
+    write("bin/xdg-open", "#!/bin/sh\necho noise >&2; exit 3");
+    machine.launcher().opening(QUrl("web://host"), {})();
+    EXPECT_TRUE(isTold(" xdg-open could not open an item\n"));
     EXPECT_FALSE(logged().contains("noise"));
 }
 
