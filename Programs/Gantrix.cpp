@@ -106,6 +106,14 @@ int run(int argc, char **argv)
     if (prefersX)
         qunsetenv(qtPlatform);
     const QStringList arguments = application.arguments();
+    // One that was mistyped must not lead to the real machine.
+    const auto isUnknown = [](const QString &argument) {
+        return argument.startsWith("--") && argument != "--simulated";
+    };
+    if (std::ranges::any_of(arguments, isUnknown)) {
+        std::fputs(usage, stderr);
+        return 2;
+    }
     const QStringList files = filesAmong(arguments);
     makeApplicationSupportFolder();
     const QString socketPath = applicationSupportFolder() + "/Gantrix";

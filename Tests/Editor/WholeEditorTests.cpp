@@ -190,6 +190,13 @@ TEST_F(WholeEditor, OpensWhereItWasClosedThoughItTouchesTheUpperEdge)
     }
 }
 
+TEST_F(WholeEditor, OpensNothingForAnOptionThatIsNotThere)
+{
+    Program mistyped(editorProgram, {"--simulate"});
+    EXPECT_TRUE(mistyped.waitForFinished(patience));
+    EXPECT_EQ(mistyped.exitCode(), 2);
+}
+
 /// There the default button comes last, and Return presses whatever button has the keyboard.
 TEST_F(WholeEditor, AlsoWithTheThemeOfXfceAndGnomeTabAndReturnLeadThroughADialog)
 {
