@@ -370,7 +370,8 @@ void Commands::withdraw(const std::vector<Command> &commands)
 CommandState Commands::state(Command command, QWidget *from)
 {
     CommandState state = stateOf(find(command, from));
-    state.enabled |= command == Command::Undo && typingInForms() == Typing::Waiting;
+    state.enabled |=
+        (command == Command::Save || command == Command::Undo) && typingInForms() == Typing::Waiting;
     return state;
 }
 

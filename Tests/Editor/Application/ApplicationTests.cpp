@@ -152,7 +152,17 @@ TEST_F(Editor, SaveIsThereForEditsThatUndoDoesNotKnowOf)
 
     named<QAbstractButton>(*window, "Slider").click();
     EXPECT_TRUE(Commands::perform(Command::Save, window));
-    EXPECT_FALSE(window->hasPendingEdits() || isDirty());
+    EXPECT_FALSE(Commands::state(Command::Save, window).enabled);
+
+    settle();
+    QLineEdit *name = nullptr; // in the inspector
+    for (const auto *dock : window->findChildren<QDockWidget *>())
+        name = name ? name : findNamed<QLineEdit>(*dock, "Name");
+    ASSERT_TRUE(name);
+    QTest::keyClicks(name, "2");
+    EXPECT_TRUE(Commands::perform(Command::Save, window)) << "of a name that is taken when it is done";
+    EXPECT_TRUE(RootGroup::defaultRootGroup()->children().back()->title().startsWith('2'));
+    EXPECT_FALSE(Commands::state(Command::Save, window).enabled);
 
     KnownDevicesController::sharedController().invalidate();
     EXPECT_TRUE(Commands::perform(Command::Save, window));
