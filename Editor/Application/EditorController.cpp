@@ -232,8 +232,6 @@ QMessageBox *EditorController::alertToHandleUnsavedChanges()
     return alert;
 }
 
-bool EditorController::hasPendingEdits() const { return currentPane().hasPendingEdits(); }
-
 void EditorController::restorePlaces(DockList &inspectors, DockList &palettes, QDockWidget &keystrokes)
 {
     const QRect room = screen()->availableGeometry();

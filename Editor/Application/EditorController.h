@@ -30,7 +30,6 @@ public:
     void restorePlaces(DockList &inspectors, DockList &palettes, QDockWidget &keystrokes);
     void storePlaces() const;
     void doOpenWindow();
-    bool hasPendingEdits() const;
 
 protected:
     bool event(QEvent *event) override;

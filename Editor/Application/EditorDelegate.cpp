@@ -232,8 +232,7 @@ void EditorDelegate::offerCommands()
         aboutWindow_->present();
     };
     const auto hasSomethingToSave = [this] {
-        return CommandState{undoManager().dirty() || (mainWindow_ && mainWindow_->hasPendingEdits()) ||
-                            KnownDevicesController::sharedController().isEdited()};
+        return CommandState{undoManager().dirty() || KnownDevicesController::sharedController().isEdited()};
     };
     Commands::offer(
         nullptr,

@@ -31,8 +31,6 @@ public:
     virtual void refreshViews() {}
     /// The pane leaves the window now, and is deleted after the turn.
     virtual void willBeReleased() {}
-    /// Edits that only the pane knows of yet, and that a save would take in.
-    virtual bool hasPendingEdits() const { return false; }
 
     /// For panes that take blocks. Without a place in the pane they land where there is room.
     virtual bool acceptBlocks(const QMimeData &, const std::optional<QPoint> & /*globalPosition*/)

@@ -1,6 +1,7 @@
 #include "Devices/Controls/HIDAdditions.h"
 #include "Devices/Sources/SourceController.h"
 #include "Devices/Types/KnownDevicesController.h"
+#include "Editor/Shared/Commands.h"
 #include "Editor/Shared/EditorNotifications.h"
 #include "Editor/Shared/EditorResources.h"
 #include "Editor/Workspace/Panes/ControlTable.h"
@@ -149,6 +150,11 @@ public:
               SourceControllerDidAddSourceNotification})
             observations_.observe(name, [this](const Notification &) { refresh_.request(); });
         observations_.observe(EditorDelegateAboutToSave, [this](const Notification &) { finishEditing(); });
+        const auto typing = [this] {
+            const bool isTyping = std::ranges::any_of(findChildren<QLineEdit *>(), &QLineEdit::isModified);
+            return isTyping ? Typing::Waiting : Typing::None;
+        };
+        Commands::finishFirst(this, {typing, [this](Command) { finishEditing(); }});
     }
 
     QString title() const override
@@ -172,11 +178,6 @@ public:
     {
         finishEditing();
         table_->stopFollowing();
-    }
-
-    bool hasPendingEdits() const override
-    {
-        return std::ranges::any_of(findChildren<QLineEdit *>(), &QLineEdit::isModified);
     }
 
 private:

@@ -1,5 +1,6 @@
 #include "Basics/CorvaneUndoManager.h"
 #include "Editor/Forms/PropertiesController.h"
+#include "Editor/Shared/Commands.h"
 #include "Editor/Shared/EditorNotifications.h"
 #include "Editor/Shared/ProgrammingItems.h"
 #include "Editor/Workspace/Panes/Panes.h"
@@ -41,6 +42,9 @@ public:
 
         observations_.observeAll(device_.get(), [this](const Notification &) { refreshViews(); });
         observations_.observe(EditorDelegateAboutToSave, [this](const Notification &) { doUpdateDevice(); });
+        Commands::finishFirst(
+            this, {[this] { return admittedChanges().isEmpty() ? Typing::None : Typing::Waiting; },
+                   [this](Command) { doUpdateDevice(); }});
     }
 
     void refreshViews() override
@@ -57,8 +61,6 @@ public:
             doUpdateDevice();
         observations_.clear();
     }
-
-    bool hasPendingEdits() const override { return !admittedChanges().isEmpty(); }
 
 private:
     Controls commonControls() const
@@ -107,7 +109,7 @@ private:
 
     void showWhetherPending()
     {
-        update_->setEnabled(hasPendingEdits());
+        update_->setEnabled(!admittedChanges().isEmpty());
         pending_->setText(update_->isEnabled() ? localized("The device does not have these changes yet.")
                                                : "");
     }

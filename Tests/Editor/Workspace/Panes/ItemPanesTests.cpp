@@ -231,7 +231,44 @@ TEST_F(ItemPanes, TheKeysUndoAnUpdateThoughAFieldStillHasTheFocus)
     QTest::keySequence(&name, QKeySequence::Undo);
     settle();
     EXPECT_EQ(device->dictRepresentation(), before);
-    EXPECT_FALSE(pane().hasPendingEdits());
+    EXPECT_FALSE(named(pane(), "Update").isEnabled());
+}
+
+TEST_F(ItemPanes, WhatWaitsForUpdateIsAStepOfItsOwnBeforeACommand)
+{
+    showNew<VirtualJoystick>();
+    Commands::offer(&view, {{Command::Undo, [this] { undoManager->undo(); }},
+                            {Command::Redo, [this] { undoManager->redo(); }}});
+    const auto perform = [this](Command command) {
+        EXPECT_TRUE(Commands::perform(command, &named(view, "Programming")));
+        settle();
+    };
+    const auto has = [this](const char *part) { return setting(part).toBool(); };
+    const bool hadSlider = has("HasSlider"), hadHatswitch = has("HasHatswitch");
+
+    root->doDisable();
+    settle();
+    click("Slider");
+    perform(Command::Undo);
+    EXPECT_EQ(has("HasSlider"), hadSlider);
+    EXPECT_FALSE(root->isEnabled()) << "which was changed before";
+    perform(Command::Redo);
+    EXPECT_EQ(has("HasSlider"), !hadSlider);
+
+    click("Hatswitch");
+    perform(Command::NewPage);
+    perform(Command::Undo);
+    EXPECT_EQ(root->children().size(), 1u);
+    EXPECT_EQ(has("HasHatswitch"), !hadHatswitch);
+
+    Selection::announce({device});
+    settle();
+    click("Hatswitch");
+    perform(Command::Cut);
+    EXPECT_EQ(root->children().size(), 0u);
+    perform(Command::Paste);
+    ASSERT_EQ(root->children().size(), 1u);
+    EXPECT_EQ(root->children().front()->dictRepresentation()["HasHatswitch"].toBool(), hadHatswitch);
 }
 
 TEST_F(ItemPanes, ANewItemIsShownAlsoFromAmongTheDeviceTypes)
