@@ -5,6 +5,7 @@
 #include "Kit/Widgets.h"
 #include "Programming/Output/CursorElement.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QScopedValueRollback>
 
@@ -65,9 +66,16 @@ void ScreenshotPickView::absolutePointSelected(const QVariantMap &point)
     }
 }
 
+/// What is locked changes only where no inspector shows a selected block that takes a point.
 void ScreenshotPickView::take(const Values &values)
 {
-    if (!controller_.isVisible()) // no block changes out of sight
+    const auto showsSelection = [](const QWidget *each) {
+        const auto *view = dynamic_cast<const ScreenshotPickView *>(each);
+        return view && view->isVisible() &&
+               std::ranges::is_permutation(view->controller_.elements(), Selection::current());
+    };
+    if (!controller_.isVisible() || // no block changes out of sight
+        (!showsSelection(this) && std::ranges::any_of(QApplication::allWidgets(), showsSelection)))
         return;
     const QScopedValueRollback taking(isTaking_, true);
     controller_.write([&](const Values &) { return values; }, this);

@@ -112,6 +112,25 @@ TEST_F(ScreenshotViewer, APointGoesToTheBlocksWithTheScreenAsOneUndoStep)
     EXPECT_EQ(pointOf(absolute), QPoint());
 }
 
+TEST_F(ScreenshotViewer, APointGoesToTheLockedInspectorOnlyWhereNoneShowsASelectedBlock)
+{
+    const Item kept = make("CursorElement", {{"Action", 3}}), chosen = make("CursorElement", {{"Action", 3}});
+    dropFile(path);
+    InfoController locked(nullptr);
+    locked.show();
+    select({kept});
+    named<QAbstractButton>(locked, "Lock").click();
+    select({chosen});
+    click({30, 40});
+    EXPECT_EQ(pointOf(chosen), QPoint(30, 40));
+    EXPECT_EQ(pointOf(kept), QPoint());
+
+    select({});
+    click({50, 60});
+    EXPECT_EQ(pointOf(kept), QPoint(50, 60));
+    EXPECT_EQ(pointOf(chosen), QPoint(30, 40));
+}
+
 TEST_F(ScreenshotViewer, CornerAndDistanceGoBothWays)
 {
     const Item block = make("CursorElement", {{"Action", 11}, {"Corner", 2}});
