@@ -186,6 +186,11 @@ TEST_F(OutputWindowTest, GivesTheKeyboardBackOnceABlockHasTyped)
     }
 
     typeText("a");
+    QTest::keyClicks(field(), "b"); // meant for the main window, perhaps
+    testMachine().advance(CorvanePrefs::sharedPrefs().outputDelay);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !output.hasKeyboard(); }, 20'000));
+
+    typeText("a");
     field()->selectAll();
     QTest::keyClick(field(), Qt::Key_Delete);
     testMachine().advance(60);
