@@ -82,8 +82,9 @@ bool PadInEditor::eventFilter(QObject *, QEvent *event)
             now() + secondsForRepeat, [this, button] { set(button, false); }, WhileModal::Fire);
         return true;
     }
-    if (const auto release = releases_.extract(button); release && release.mapped().time != key.timestamp())
-        set(button, false);
+    for (const auto &[released, release] : std::exchange(releases_, {})) // they came before this press
+        if (released != button || release.time != key.timestamp())
+            set(released, false);
     set(button, true);
     return true;
 }

@@ -106,9 +106,15 @@ wire other>undo)");
 
     hold(XK_8, true);
     AWAIT(textIn(output).endsWith("updrücken\n"));
+    hold(XK_8, false);
+    press({XK_2}); // at once
+    AWAIT(textIn(output).endsWith("updrücken\nup(Ctrl+Z)"));
+
+    hold(XK_8, true);
+    AWAIT(textIn(output).endsWith("(Ctrl+Z)drücken\n"));
     const QImage before = picture(output.frame);
     focusOtherProgram();
     hold(XK_8, false); // which the editor doesn't hear
     AWAIT(picture(output.frame) != before);
-    AWAIT(textIn(output).endsWith("updrücken\nup"));
+    AWAIT(textIn(output).endsWith("(Ctrl+Z)drücken\nup"));
 }
