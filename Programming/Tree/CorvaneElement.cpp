@@ -252,7 +252,11 @@ QString CorvaneElement::localizedEnabledState() const
         return localized("Disabled - Master Enable is OFF");
     switch (enabledState_) {
     case EnabledState::Inactive:
-        return localized("Disabled - In a Disabled Group");
+        // Its group may only wait for an application, or have another item's turn.
+        for (auto group = parent(); group; group = group->parent())
+            if (group->enabledState() == EnabledState::Disabled)
+                return localized("Disabled - In a Disabled Group");
+        return localized("Enabled - Not Active Now");
     case EnabledState::Disabled:
         return localized("Disabled");
     default:

@@ -122,6 +122,19 @@ TEST_F(ElementGroupTest, LetsOnlyTheFirstThatCanRun)
     EXPECT_EQ(active(), "");
 }
 
+TEST_F(ElementGroupTest, OnlyASwitchedOffGroupIsSaidToBeDisabled)
+{
+    build(groupFor("Editor", {TestDocument::group({page("A")}), page("B")}, {{"ActivateOnlyOne", true}}));
+    const auto states = [this] {
+        return find("A").localizedEnabledState() + '|' + find("B").localizedEnabledState();
+    };
+    EXPECT_EQ(states(), "Enabled - Not Active Now|Enabled - Not Active Now");
+    bringToFront("Editor");
+    EXPECT_EQ(states(), "Enabled|Enabled - Not Active Now");
+    find<ElementGroup>("Editor").doDisable();
+    EXPECT_EQ(states(), "Disabled - In a Disabled Group|Disabled - In a Disabled Group");
+}
+
 TEST_F(ElementGroupTest, DecidesAgainWhenAChildIsEnabledOrRestored)
 {
     build(groupFor("Editor", {TestDocument::group({page("A")}, {{"Title", "Inner"}})}));
