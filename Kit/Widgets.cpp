@@ -100,10 +100,14 @@ QLabel *label(const QString &text)
 
 QString toolTip(const QString &text)
 {
-    constexpr qsizetype mostCharacters = 2000;
-    return text.isEmpty()
-               ? text
-               : Qt::convertFromPlainText(Platform::shortened(text, mostCharacters), Qt::WhiteSpaceNormal);
+    constexpr qsizetype mostCharacters = 2000, longestLine = 80;
+    if (text.isEmpty())
+        return text;
+    const QString shown = Platform::shortened(text, mostCharacters).replace('\r', '\n').replace('\t', "    ");
+    const bool isNarrow = std::ranges::all_of(shown.split('\n'),
+                                              [](const QString &line) { return line.size() <= longestLine; });
+    return QString("<div style='white-space: %1'>%2</div>")
+        .arg(isNarrow ? "pre" : "pre-wrap", shown.toHtmlEscaped());
 }
 
 QLabel *heading(const QString &text)
