@@ -103,6 +103,7 @@ InfoController::InfoController(QWidget *mainWindow)
     observe(ElementCollectionChildrenDidChangeNotification, &InfoController::followLater);
     observe(CorvaneElementWillBeRemoveFromParent, &InfoController::followLater);
     observe(EditorDelegateAboutToSave, &InfoController::finishEditing);
+    observe(ElementCollectionTitleChanged, &InfoController::updateTitle);
 
     updateTexts();
     updateTitle();

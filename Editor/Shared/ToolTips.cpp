@@ -1,9 +1,12 @@
 #include "Editor/Shared/ToolTips.h"
 
 #include "Basics/CorvanePrefs.h"
+#include "Kit/Widgets.h"
 
 #include <QApplication>
-#include <QWidget>
+#include <QHelpEvent>
+#include <QTabBar>
+#include <QToolTip>
 
 static constexpr auto exemptProperty = "keepsToolTips";
 
@@ -21,8 +24,15 @@ bool ToolTipFilter::eventFilter(QObject *watched, QEvent *event)
         return false;
     if (!QApplication::activeWindow())
         return true;
-    if (CorvanePrefs::sharedPrefs().toolTipGUIElements)
-        return false;
+    if (CorvanePrefs::sharedPrefs().toolTipGUIElements) {
+        const auto &help = *static_cast<QHelpEvent *>(event);
+        const auto *tabs = qobject_cast<QTabBar *>(watched);
+        if (tabs) // of docks: Qt would take the name of a page for markup
+            QToolTip::showText(
+                help.globalPos(),
+                Widgets::toolTip(tabs->tabToolTip(tabs->tabAt(help.pos())).replace("&&", "&")));
+        return tabs;
+    }
     for (const QObject *each = watched; each; each = each->parent())
         if (each->property(exemptProperty).toBool())
             return false;

@@ -25,8 +25,10 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QSlider>
+#include <QTabBar>
 #include <QTabWidget>
 #include <QTest>
+#include <QTextDocumentFragment>
 #include <QTextEdit>
 #include <QToolTip>
 #include <QTreeWidget>
@@ -438,6 +440,25 @@ TEST_F(InspectorWindow, ALockedWindowKeepsItsObjectsUntilUndoTakesOneAway)
     undoAndShow();
     EXPECT_FALSE(window.isLocked());
     EXPECT_TRUE(says("Page Selected"));
+}
+
+TEST_F(InspectorWindow, TheTabOfALockedOneShowsTheNameAsItIs)
+{
+    select(items("p"));
+    control<QAbstractButton>("Lock").click();
+    as<ElementPage>(item("p"))->doChangeTitleTo("<h1>A</h1> & B");
+    EXPECT_EQ(window.windowTitle(), "<h1>A</h1> && B");
+
+    QTabBar tabs;
+    tabs.addTab(window.windowTitle());
+    tabs.setTabToolTip(0, window.windowTitle());
+    tabs.show();
+    const ToolTipFilter filter;
+    const QPoint place = tabs.tabRect(0).center();
+    QHelpEvent rest(QEvent::ToolTip, place, tabs.mapToGlobal(place));
+    QApplication::sendEvent(&tabs, &rest);
+    EXPECT_EQ(QTextDocumentFragment::fromHtml(QToolTip::text()).toPlainText(), "<h1>A</h1> & B");
+    QToolTip::hideText();
 }
 
 TEST_F(InspectorWindow, SaysWhyThereIsNothingToEdit)
