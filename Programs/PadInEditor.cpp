@@ -3,6 +3,7 @@
 #include "Basics/Localizers.h"
 #include "Editor/Output/OutputController.h"
 #include "Platform/Linux/LinuxKeyCodes.h"
+#include "Platform/Simulated/SimulatedOtherPrograms.h"
 #include "Simulator/SimulatedPad.h"
 
 #include <QApplication>
@@ -39,6 +40,7 @@ PadInEditor::PadInEditor(SimulatedMachine &machine, Machine &real)
             for (const quint32 button : std::set(heldButtons_))
                 set(button, false);
     });
+    machine.otherPrograms().outcome.result = "0"; // scripts only seem to run, and none is at fault
     // The only program on the simulated machine has its windows on a real desktop.
     const qint64 processId = QCoreApplication::applicationPid();
     const Application editor =

@@ -1,5 +1,6 @@
 #include "Simulator/KeyNames.h"
 
+#include "Output/Driver/ModifierFlags.h"
 #include "Output/KeyboardLayout/KeyboardLayoutController.h"
 #include "Peribus/HIDNameFinder.h"
 #include "Platform/Machine.h"
@@ -43,7 +44,7 @@ struct KeyEventText {
     {
         const QString written = KeyboardLayoutController::stringForRawKeyCode(usage, 0);
         const bool isSeen = !written.isEmpty() && written[0].isPrint() && !written[0].isSpace();
-        return isSeen ? QString(written[0].toUpper()) : name();
+        return isSeen ? QString(written[0].toUpper()) : name().replace("Return", "Enter");
     }
 
     QString withModifiers(const QString &keyName) const
@@ -55,7 +56,7 @@ struct KeyEventText {
         return text + keyName;
     }
 
-    /// As the layout has it, which for a shortcut doesn't count.
+    /// As the layout has it, which for a shortcut doesn't count. Alt is one unless it is the AltGr key.
     Layout::Key inLayout() const
     {
         const auto layout = Platform::Machine::current().keyboardLayouts().current();
@@ -63,7 +64,10 @@ struct KeyEventText {
         const quint16 keyCode = KeyboardLayout::virtualKeyCode(quint8(usage));
         if (!layout || keyCode >= Layout::keyCodes || held & ~quint32(Layout::Shift | Layout::Option))
             return {};
-        return layout->tables.at(layout->tableOfModifiers[held])[keyCode];
+        const quint8 table = layout->tableOfModifiers[held];
+        const bool isAltGr = flags & flagOfModifierKey(layout->optionKey) &&
+                             table != layout->tableOfModifiers[held & ~quint32(Layout::Option)];
+        return held & Layout::Option && !isAltGr ? Layout::Key() : layout->tables.at(table)[keyCode];
     }
 
     bool isKey = false; ///< that a keyboard has
@@ -72,6 +76,20 @@ struct KeyEventText {
     QString action;
     quint32 flags = 0;
 };
+
+/// Makes "left button down" of "button 0 down", and "dragged with left button" of "dragged with 0".
+QString withButtonName(const QString &event)
+{
+    static const QRegularExpression format("^(dragged with |button )(\\d+)(?= )");
+    const QRegularExpressionMatch match = format.match(event);
+    if (!match.hasMatch())
+        return event;
+    constexpr const char *names[] = {"left button", "right button", "middle button"};
+    const size_t number = match.captured(2).toUInt();
+    return (match.captured(1) == "button " ? QString() : match.captured(1)) +
+           (number < std::size(names) ? names[number] : QString("button %1").arg(number + 1)) +
+           event.sliced(match.capturedEnd());
+}
 
 } // namespace
 
@@ -101,7 +119,7 @@ QString Transcript::of(const QString &event)
                          ')';
     const KeyEventText key(event);
     if (!key.isKey)
-        return '(' + event.section(' ', 1) + ')';
+        return '(' + withButtonName(event.section(' ', 1)) + ')';
     const bool isUp = key.action == "up";
     if (key.usage >= firstModifier) {
         const bool wasAlone = std::exchange(isModifierAlone_, !isUp);
