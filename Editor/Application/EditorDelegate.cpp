@@ -197,8 +197,10 @@ void EditorDelegate::tellOfKeptFiles()
         ExportFile::rememberFolderOf(path); // it is a hidden one, which file dialogs don't list
         showAlert(
             localized("Gantrix was ended before your changes were saved."),
-            localized("Your programming with these changes is kept in %@. Import that file to get them back.",
-                      path));
+            localized(
+                "Your programming with these changes is kept in %@. Import that file and tick its group. "
+                "It holds all your pages, so untick the old ones, or each key acts twice.",
+                path));
     }
 }
 
