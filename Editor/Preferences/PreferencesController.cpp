@@ -147,8 +147,9 @@ const std::vector<Page> &pages()
         {"Helper",
          "helper_icon",
          {box("HelperEnabled", "Enable the Helper"),
-          remark("The helper runs your programming while this editor is closed. When it is not enabled, it "
-                 "does not start as you log in; Start Helper in the Tools menu still starts it.")}},
+          remark(
+              "The helper runs your programming while this editor is closed. Start Helper in the Tools menu "
+              "starts it. If Gantrix is installed, it also starts as you log in, unless this box is off.")}},
         {.title = "Keyboards",
          .icon = "keystrokes_icon",
          .controls = {remark("Choose the picture that looks like your keyboard. The Keystrokes Palette shows "
