@@ -127,14 +127,12 @@ const std::vector<Category> &categories()
            "of its inputs and an optional constant value.",
            number},
           {"IntegerQuotientElement", "Division",
-           "The Division building block calculates its output value by dividing a constant value from the "
-           "value of "
-           "its \"#\" input, or by dividing the value of its \"÷\" input from the value of its \"#\" input.",
+           "The Division building block divides its \"#\" input by a constant, by its \"÷\" input, or by "
+           "both.",
            number},
           {"IntegerRemainderElement", "Remainder",
-           "The Remainder building block calculates its output value by using the remainder from dividing a "
-           "constant value from the value of its \"#\" input, or by dividing the value of its \"÷\" input "
-           "from the value of its \"#\" input.",
+           "The Remainder building block divides its \"#\" input by a constant, by its \"÷\" input, or by "
+           "both.  Its output is the remainder.",
            number},
           {"ComparatorElement", "Comparator",
            "The Comparator building block turns its output ON or OFF based on how its two input values "
@@ -148,7 +146,7 @@ const std::vector<Category> &categories()
            "The Absolute Value building block sets its output to the absolute value of its input.", number},
           {"AccumulatorElement", "Accumulator",
            "The Accumulator building block keeps a running total of the input values that it receives.  Its "
-           "output remains at \"0\" while its \"RESET\" input is ON.",
+           "output remains at its initial value while its \"RESET\" input is ON.",
            number},
           {"AxisCalibElement", "Axis Calibration",
            "The Axis Calibration building block interpolates a value from an input range to an output range. "
@@ -170,8 +168,8 @@ const std::vector<Category> &categories()
            "\"RESET\" input is ON.",
            number},
           {"IntegerDeltaElement", "Delta (Strobe)",
-           "The Delta (Strobe) building block pulses its output ON/OFF a number of times equal to its input "
-           "value.",
+           "The Delta (Strobe) building block pulses its output ON/OFF once each time its input has changed "
+           "by the delta.",
            onOff},
           {"NumberExchangeElement", "Number Exchange",
            "The Number Exchange building block replaces a number value with a different number value.  "
@@ -228,14 +226,14 @@ const std::vector<Category> &categories()
            onOff},
           {"StrobeElement", "Strobe",
            "The Strobe building block repeatedly turns its output ON and OFF at a pre-determined rate.  It "
-           "uses its input value as the number of times to turn its input ON.",
+           "uses its input value as the number of times to turn its output ON.",
            onOff}}},
         {"Extras",
          8,
          {{"ApplicationElement", "Application",
-           "The Application building block indicates when a particular application is running.  Its output "
-           "turns ON when the application is running.  It can be configured to depend on the values of "
-           "Modifier building blocks.",
+           "The output of the Application building block is ON while the applications are as you choose.  At "
+           "first that means in front.  It can be configured to depend on the values of Modifier building "
+           "blocks.",
            onOff},
           {"FinderElement", "File or Folder",
            "The File or Folder building block opens a file or folder using the default application or a "
