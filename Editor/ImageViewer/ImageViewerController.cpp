@@ -137,7 +137,8 @@ void ImageViewerController::updateControls()
 {
     const bool hasImage = !view_->image().isNull();
     instruction_->setText(
-        hasImage ? localized("Click in the screenshot to transfer the coordinates to the inspector")
+        hasImage ? localized("Select a Cursor block of the type Screen Position or Window Position first. "
+                             "Then click in the screenshot to transfer the coordinates to the inspector")
                  : localized("Drop an image or click \"Open Screenshot…\" below to add an image"));
     modes_->button(view_->mode())->setChecked(true);
     color_->setColor(view_->iconColor());

@@ -143,7 +143,7 @@ std::vector<Panel> programmingPanels()
          collection() + Controls{{{},
                                   "ElementGroupProperty_ActivatesOnlyOneChild",
                                   CheckBox{"Activate Only One Item"},
-                                  "Activate only the first enabled item"},
+                                  "Activate only the first item that can be active"},
                                  {{},
                                   "ProcessInfoEnabled",
                                   CheckBox{"Depend on Applications"},
