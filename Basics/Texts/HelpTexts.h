@@ -124,8 +124,9 @@ inline constexpr HelpText helpTexts[] = {
      QT_TRANSLATE_NOOP("Gantrix", "A Delta (Number) building block gives its new input value minus the "
                                   "previous one. While RESET is ON, its output is 0.")},
     {"IntegerConstantElement", "BuildingBlock_ConstantNumber",
-     QT_TRANSLATE_NOOP("Gantrix", "A Constant Number building block is used to create a constant number "
-                                  "value.")},
+     QT_TRANSLATE_NOOP("Gantrix", "A Constant Number building block turns an ON/OFF value into a number: "
+                                  "one for ON, and one for OFF.\r\rAn axis needs a number, so a wire from a "
+                                  "key doesn't hold there: put this building block between them.")},
     {"IntegerDeltaElement", "BuildingBlock_DeltaStrobe",
      QT_TRANSLATE_NOOP("Gantrix", "A Delta (Strobe) building block turns its output ON and OFF once each "
                                   "time its input has changed by the delta. Small changes add up.\r\rUse a "
@@ -230,8 +231,10 @@ inline constexpr HelpText helpTexts[] = {
                                   "number that its input gives.")},
     {"ModifierElement", "BuildingBlock_Modifier",
      QT_TRANSLATE_NOOP("Gantrix", "A Modifier gives an ON/OFF value a name. The building blocks of "
-                                  "devices can require it to be ON or OFF, so that one button does "
-                                  "different things, as with a Shift key.\r\rIts visibility says on which "
+                                  "devices can require it to be ON or OFF, under Modifiers in their "
+                                  "inspector, so that one button does different things, as with a Shift "
+                                  "key. If letting go of Shift first also triggers the plain key, untick "
+                                  "\"Update When Modifiers Change\" there.\r\rIts visibility says on which "
                                   "pages it can be used.")},
     {"MouseButtonElement", "BuildingBlock_MouseButton",
      QT_TRANSLATE_NOOP("Gantrix", "A Mouse Button building block clicks, presses or releases a button of "
@@ -301,9 +304,10 @@ inline constexpr HelpText helpTexts[] = {
      QT_TRANSLATE_NOOP("Gantrix", "A driver configuration changes or turns off what the controls of a "
                                   "device do by themselves, for as long as it is active.")},
     {"ElementGroup", "Organization_Group",
-     QT_TRANSLATE_NOOP("Gantrix", "A group holds pages and other items. They are active only while the "
-                                  "group is.\r\rIt can activate only the first of its enabled items, and it "
-                                  "can depend on which applications run.")},
+     QT_TRANSLATE_NOOP("Gantrix",
+                       "A group holds pages and other items. They are active only while the "
+                       "group is.\r\rIt can activate only the first of its items that can be active, "
+                       "and it can depend on which applications run.")},
     {"ElementPage", "Organization_Page",
      QT_TRANSLATE_NOOP("Gantrix", "A page holds building blocks and the wires between them. While it is "
                                   "disabled, its building blocks do nothing.\r\rTo rename a page, change "
