@@ -16,8 +16,8 @@ std::vector<ConnectionRow> gateInputs(ConnectionType type)
     return {{.type = type,
              .usageToolTip =
                  "When the GATE connection is ON, the output will be equal to the value at this "
-                 "connection.  When the GATE connection is OFF, it holds its value or takes the one "
-                 "chosen in the inspector."},
+                 "connection.  When the GATE connection is OFF, the output holds its value or takes the "
+                 "one chosen in the inspector."},
             {.x = 152,
              .label = "GATE",
              .typeToolTip = "GATE Connection",
