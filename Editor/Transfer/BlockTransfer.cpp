@@ -5,7 +5,6 @@
 #include "Programming/Output/LaunchServiceElement.h"
 #include "Programming/Page/ElementPage.h"
 
-#include <QJsonDocument>
 #include <QMimeData>
 #include <QUrl>
 
@@ -33,10 +32,14 @@ QVariantMap pageFormOf(const Blocks &blocks)
     return blocks.front()->page()->dictRepresentationContainingChildren(blocks);
 }
 
-QMimeData *withTextAndPicture(QMimeData *data, const QVariantMap &pageForm, const QImage &picture)
+/// Other programs and text fields get the names.
+QMimeData *withTextAndPicture(QMimeData *data, const Blocks &blocks, const QImage &picture)
 {
+    QStringList names;
+    for (const auto &block : blocks)
+        names << block->elementUserVisibleType();
+    data->setText(names.join('\n'));
     data->setImageData(picture);
-    data->setText(QString::fromUtf8(QJsonDocument::fromVariant(pageForm).toJson()));
     return data;
 }
 
@@ -98,20 +101,19 @@ QMimeData *clipboardDataFor(const Blocks &blocks, const QImage &picture)
         data->setImageData(picture);
         return data;
     }
-    const QVariantMap pageForm = pageFormOf(blocks);
-    return withTextAndPicture(BlockDrag::dataWith({{ActionElementsArchivedElementPboardType, pageForm}}),
-                              pageForm, picture);
+    return withTextAndPicture(
+        BlockDrag::dataWith({{ActionElementsArchivedElementPboardType, pageFormOf(blocks)}}), blocks,
+        picture);
 }
 
 QMimeData *duplicationDataFor(const Blocks &blocks, const QImage &picture)
 {
-    const QVariantMap pageForm = pageFormOf(blocks);
     const QPointF distance =
         blocks.front()->elementBounds(true).topLeft() - boundsOfChildren(blocks).topLeft();
     const Offset offset{distance.x(), distance.y()};
     const QVariantMap duplicated{
-        {duplicatedElementKey, pageForm},
+        {duplicatedElementKey, pageFormOf(blocks)},
         {duplicationOffsetKey, QByteArray(reinterpret_cast<const char *>(&offset), sizeof offset)}};
     return withTextAndPicture(BlockDrag::dataWith({{BlockDrag::duplicatedActionElements, duplicated}}),
-                              pageForm, picture);
+                              blocks, picture);
 }

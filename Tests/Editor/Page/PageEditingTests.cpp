@@ -271,6 +271,14 @@ TEST_F(PageEditing, PastesStepDownAndKeepOnlyTheirOwnWires)
     EXPECT_TRUE(editor.visibleRect.contains(boundsOfChildren(editor.selection.blocks())));
 }
 
+/// A text field takes them, too.
+TEST_F(PageEditing, OtherProgramsGetTheNamesOfBlocks)
+{
+    editor.selection.select(blocks({"free", "number"}));
+    EXPECT_EQ(Data(editor.copy(false, false, 1))->text(), "NOT\nAbsolute Value");
+    EXPECT_EQ(Data(duplicationDataFor(blocks({"number"}), {}))->text(), "Absolute Value");
+}
+
 TEST_F(PageEditing, DropsLandWhereTheirPictureIs)
 {
     const Data data = newBlock(QVariantMap{{"Type", "NOT"}});
