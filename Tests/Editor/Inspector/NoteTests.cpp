@@ -98,6 +98,28 @@ TEST_F(Notes, ANewNoteIsHiddenByNoBlockAndComesAndGoesInOneStep)
     EXPECT_FALSE(b.note()->drawLeader());
 }
 
+TEST_F(Notes, ANewNoteHidesNoOtherAndStaysBesideItsBlockInAColumnOfThem)
+{
+    ActionElement &a = programming_.block("a"), &b = programming_.block("b");
+    a.setProperty("{10, 10}", "Location");
+    b.setProperty("{10, 400}", "Location");
+    select({"b"});
+    type("There");
+    b.note()->moveToLocationInWorkspace(a.note()->originInWorkspace() + QPointF(10, 0));
+    select({"a"});
+    type("one");
+    EXPECT_FALSE(noteBoundsOf(a).isEmpty());
+    EXPECT_FALSE(noteBoundsOf(a).intersects(noteBoundsOf(b)));
+
+    undoManager_->undo();
+    b.note()->moveToLocationInWorkspace(b.note()->originInWorkspace());
+    b.setProperty(stringFromPoint(a.output().locationInWorkspace() - b.input().locationInWorkspace() +
+                                  b.locationInWorkspace()),
+                  "Location");
+    type("one");
+    EXPECT_EQ(a.note()->locationInWorkspace(), a.note()->originInWorkspace());
+}
+
 TEST_F(Notes, UndoBringsBackThePlaceWhicheverKeyTookTheNoteFromIt)
 {
     ActionElement &a = programming_.block("a"), &b = programming_.block("b");
