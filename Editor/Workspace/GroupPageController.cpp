@@ -254,12 +254,8 @@ Qt::DropAction GroupPageController::validateDrop(const QMimeData &data, const Dr
     case ItemTransfer::Device:
         return group ? Qt::CopyAction : Qt::IgnoreAction;
     case ItemTransfer::Blocks:
-        if (place.childIndex || !(group || as<ElementPage>(place.item)))
-            break;
-        // The pane shows it, and the drag can go on to a place there.
-        if (group != shownGroup() && shownSelection_ != Items{place.item})
-            select({place.item});
-        return Qt::CopyAction;
+        return !place.childIndex && (group || as<ElementPage>(place.item)) ? Qt::CopyAction
+                                                                           : Qt::IgnoreAction;
     case ItemTransfer::Nothing:
         break;
     }

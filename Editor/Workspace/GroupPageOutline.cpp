@@ -1,6 +1,7 @@
 #include "Editor/Workspace/GroupPageOutline.h"
 
 #include "Editor/Shared/Commands.h"
+#include "Editor/Shared/Selection.h"
 #include "Editor/Workspace/DragScroll.h"
 #include "Editor/Workspace/ItemCommands.h"
 #include "Kit/Look.h"
@@ -394,8 +395,14 @@ void GroupPageOutline::dragMoveEvent(QDragMoveEvent *event)
 
     if (const QModelIndex index = indexAt(point).siblingAtColumn(0); index != draggedOver_) {
         draggedOver_ = index;
-        expandTimer_.startOnce(
-            now() + ItemTransfer::springDelay, [this] { expand(draggedOver_); }, WhileModal::Fire);
+        const bool opens = index.isValid() && event->isAccepted() &&
+                           ItemTransfer::contentOf(*event->mimeData()) == ItemTransfer::Blocks;
+        const auto springOpen = [this, opens, items = Items{marked.place.item}] {
+            expand(draggedOver_);
+            if (opens && selectedItems() != items)
+                Selection::announce(items); // the drag can go on to a place in its pane
+        };
+        expandTimer_.startOnce(now() + ItemTransfer::springDelay, springOpen, WhileModal::Fire);
     }
 }
 

@@ -463,6 +463,26 @@ TEST_F(WorkspaceWindow, TilesSpringOpenLevelAfterLevelUnderARestingDrag)
     EXPECT_EQ(blocksOn("d1"), 1u);
 }
 
+TEST_F(WorkspaceWindow, ARowOpensForABlockThatRestsOnItAndForNoneThatPasses)
+{
+    drop(*block, row("p"));
+    for (const char *passed : {"C", "A"}) {
+        EXPECT_TRUE(hover(*block, row(passed)));
+        testMachine().advance(0.5);
+        EXPECT_EQ(selected(), "p");
+    }
+    for (const char *opened : {"A", "a1"}) {
+        hover(*block, row(opened));
+        testMachine().advance(1);
+        settle();
+        EXPECT_EQ(selected(), opened);
+        EXPECT_TRUE(Selection::current() == items(opened)); // not the block that was selected
+    }
+    EXPECT_TRUE(drop(*block, row("p")));
+    EXPECT_EQ(selected(), "p");
+    EXPECT_EQ(blocksOn("p"), 2u);
+}
+
 TEST_F(WorkspaceWindow, ADragReachesWhatIsOutOfSight)
 {
     for (int i = 0; i < 40; ++i)
