@@ -35,6 +35,17 @@ void drawCentered(QPainter &painter, const QRect &rect, const QPixmap &picture)
     painter.drawPixmap(QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size, rect).topLeft(), picture);
 }
 
+/// Takes the second half of a double click, which would hit what the first has opened.
+struct SecondHalf : QObject {
+    SecondHalf() : QObject(qApp) { qApp->installEventFilter(this); }
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::MouseButtonPress)
+            deleteLater(); // that of a double click comes just before it
+        return event->type() == QEvent::MouseButtonDblClick;
+    }
+};
+
 } // namespace
 
 int TileGrid::columns() const { return std::max(std::min(width / tileSize.width(), count), 1); }
@@ -56,7 +67,10 @@ public:
     {
         setAttribute(Qt::WA_Hover);
         setFocusPolicy(Qt::StrongFocus);
-        connect(this, &QAbstractButton::clicked, this, [this] { Selection::announce({item}); });
+        connect(this, &QAbstractButton::clicked, this, [this] {
+            new SecondHalf;
+            Selection::announce({item});
+        });
     }
 
     void refresh()

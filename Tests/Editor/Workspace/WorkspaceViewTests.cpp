@@ -483,6 +483,24 @@ TEST_F(WorkspaceWindow, ARowOpensForABlockThatRestsOnItAndForNoneThatPasses)
     EXPECT_EQ(blocksOn("p"), 2u);
 }
 
+/// Many people open all things so. What stands there then is another tile, or a block.
+TEST_F(WorkspaceWindow, ADoubleClickOnATileHitsNothingInWhatItOpens)
+{
+    Commands::perform(Command::DeselectAll, &outline);
+    settle();
+    const QPoint place = tile("A");
+    const auto toggle = ActionElement::actionElementWithDictionary({{"Type", "Toggle"}});
+    as<ElementPage>(item("a1"))->ElementCollection::addChild(toggle);
+    toggle->moveToWorkspaceLocation(view.currentPane().mapFrom(&view, place) - QPoint(30, 20));
+    for (const char *opened : {"A", "a1"}) {
+        QTest::mouseDClick(view.windowHandle(), Qt::LeftButton, {}, place);
+        settle();
+        EXPECT_TRUE(Selection::current() == items(opened)) << opened;
+    }
+    click(place);
+    EXPECT_TRUE(Selection::current() == Items{toggle});
+}
+
 TEST_F(WorkspaceWindow, ADragReachesWhatIsOutOfSight)
 {
     for (int i = 0; i < 40; ++i)
