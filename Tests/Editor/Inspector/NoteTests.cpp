@@ -107,6 +107,7 @@ TEST_F(Notes, ANewNoteHidesNoOtherAndStaysBesideItsBlockInAColumnOfThem)
     type("There");
     b.note()->moveToLocationInWorkspace(a.note()->originInWorkspace() + QPointF(10, 0));
     select({"a"});
+    UndoStep::begin();
     type("one");
     EXPECT_FALSE(noteBoundsOf(a).isEmpty());
     EXPECT_FALSE(noteBoundsOf(a).intersects(noteBoundsOf(b)));
@@ -117,6 +118,7 @@ TEST_F(Notes, ANewNoteHidesNoOtherAndStaysBesideItsBlockInAColumnOfThem)
                                   b.locationInWorkspace()),
                   "Location");
     type("one");
+    EXPECT_FALSE(noteBoundsOf(b).isEmpty());
     EXPECT_EQ(a.note()->locationInWorkspace(), a.note()->originInWorkspace());
 }
 
