@@ -18,7 +18,7 @@ public:
                               Meetings allowed);
     /// Notes may cover blocks, but stay on the page. They snap to their home.
     static Placement ofNote(const ElementNote &note, const QSizeF &pageSize);
-    /// Where a note that is just begun should stand: beside its block, or else where no other hides it.
+    /// Where a note that is just begun should stand: beside its block, or else clear of blocks and notes.
     static QPointF forNewNote(const ElementNote &note);
     /// For the end of a wire: the free inputs of other blocks, and the one that it was pulled from.
     static Placement ofWire(const OutputConnection &output, const InputConnection *pulledFrom,
