@@ -308,7 +308,10 @@ ResultCode LinuxHIDDevice::getReport(HIDReportType type, quint32 id, std::span<q
 {
     if (!file_)
         return resultNotOpen;
-    std::vector<quint8> answer(buffer.size() + (id ? 0 : 1));
+    // The whole report, also for a shorter buffer: else nobody could tell whether the 0 is there.
+    const HIDReport *report = descriptor().report(type, id);
+    const size_t described = report ? report->size() : 0;
+    std::vector<quint8> answer(std::max(buffer.size(), described) + (id ? 0 : 1));
     if (answer.empty())
         return resultBadArgument;
     answer[0] = static_cast<quint8>(id);
@@ -322,9 +325,8 @@ ResultCode LinuxHIDDevice::getReport(HIDReportType type, quint32 id, std::span<q
         return resultOf(error);
 
     // USB devices answer with the 0, some others without.
-    const HIDReport *report = descriptor().report(type, id);
-    const size_t extra = id == 0 && (!report || static_cast<size_t>(received) > report->size()) ? 1 : 0;
-    length = std::min<size_t>(received, answer.size()) - std::min<size_t>(extra, received);
+    const size_t extra = id == 0 && static_cast<size_t>(received) > described ? 1 : 0;
+    length = std::min(static_cast<size_t>(received) - extra, buffer.size());
     std::copy_n(answer.begin() + extra, length, buffer.begin());
     return resultSuccess;
 }

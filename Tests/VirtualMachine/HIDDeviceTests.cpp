@@ -15,6 +15,7 @@ TEST(HIDDeviceTest, IsFoundReadWrittenAndUnplugged)
         "attached: QEMU USB Mouse by QEMU, 0627:0001 at 01200000, usage 1/2, 10 elements, open 0");
     machine.waitForLine("attached: QEMU USB Tablet");
     machine.waitForLine("QEMU USB Tablet: asked for a report 0, 6 bytes");
+    machine.waitForLine("QEMU USB Tablet: 2 bytes of it, and behind them ee");
     machine.waitForLine("All devices are listed.");
 
     machine.control("sendkey b");

@@ -67,6 +67,9 @@ private:
         size_t length = sizeof report;
         const ResultCode asked = device_.getReport(HIDReportType::Input, 0, report, length);
         say("%s: asked for a report %x, %zu bytes\n", name_.data(), asked, length);
+        quint8 start[] = {0, 0, 0xEE};
+        device_.getReport(HIDReportType::Input, 0, std::span(start).first(2), length);
+        say("%s: %zu bytes of it, and behind them %x\n", name_.data(), length, start[2]);
         for (const HIDElementInfo &element : device_.elements())
             if (element.type == HIDElementType::Output)
                 return say("%s: lamp %x\n", name_.data(), device_.setValue({element.cookie, 1}));
