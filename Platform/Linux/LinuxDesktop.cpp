@@ -158,7 +158,7 @@ bool LinuxDesktop::sendKey(quint16 linuxCode, int value)
     if (value != 2)
         sentPresses_.add(linuxCode, value);
     if (!keyboard_)
-        return !x11_ || value == 2 || x11_->sendKey(linuxCode, value);
+        return !hasX11() || value == 2 || x11_->sendKey(linuxCode, value);
     keyboard_->send({{EV_KEY, linuxCode, value}});
     lastKeyIsRead_ = std::max(lastKeyIsRead_.load(), steadyNanoseconds()) + nanosecondsPerKey;
     return true;
@@ -185,7 +185,7 @@ void LinuxDesktop::postButton(int button, bool isDown)
     if (mouse_) {
         mouse_->send({{EV_KEY, code, isDown}});
         waitForButton(button, isDown);
-    } else if (x11_) {
+    } else if (hasX11()) {
         x11_->sendButton(button, isDown);
     }
 }
@@ -195,7 +195,7 @@ void LinuxDesktop::postButton(int button, bool isDown)
 void LinuxDesktop::waitForButton(int button, bool isDown)
 {
     constexpr int buttonsOfPointer = 3;
-    if (!hasX11Pointer_ || button >= buttonsOfPointer)
+    if (!hasX11Screen() || button >= buttonsOfPointer)
         return;
     for (int attempt = 0; attempt < 20; ++attempt) {
         const auto pointer = x11_->pointer();
@@ -212,7 +212,7 @@ void LinuxDesktop::postScroll(int vertical, int horizontal, int third)
     const std::lock_guard lock(mutex_);
     if (mouse_)
         mouse_->send({{EV_REL, REL_WHEEL, vertical}, {EV_REL, REL_HWHEEL, -horizontal}});
-    else if (x11_)
+    else if (hasX11())
         x11_->sendScroll(vertical, horizontal);
 }
 
@@ -220,7 +220,7 @@ void LinuxDesktop::postPointer(PointerEvent, QPointF position, quint64)
 {
     const QRectF all = hasX11Pointer_ ? QRectF() : areaOf(screens());
     const std::lock_guard lock(mutex_);
-    if (hasX11Pointer_)
+    if (hasX11Screen())
         x11_->movePointer(position.toPoint());
     else if (pointer_)
         pointer_->send({{EV_ABS, ABS_X, devicePosition(position.x() - all.x(), all.width())},
@@ -237,40 +237,40 @@ void LinuxDesktop::postPointerDistance(QPointF distance)
 std::optional<QPointF> LinuxDesktop::pointerPosition()
 {
     const std::lock_guard lock(mutex_);
-    const auto pointer = hasX11Pointer_ ? x11_->pointer() : std::nullopt;
+    const auto pointer = hasX11Screen() ? x11_->pointer() : std::nullopt;
     return pointer ? std::optional<QPointF>(pointer->position) : std::nullopt;
 }
 
 quint32 LinuxDesktop::pressedButtons()
 {
     const std::lock_guard lock(mutex_);
-    const auto pointer = hasX11Pointer_ ? x11_->pointer() : std::nullopt;
+    const auto pointer = hasX11Screen() ? x11_->pointer() : std::nullopt;
     return pointer ? pointer->buttons : buttons_;
 }
 
 QList<QRectF> LinuxDesktop::screens()
 {
     const std::lock_guard lock(mutex_);
-    const QList<QRectF> screens = x11_ ? x11_->screens() : QList<QRectF>();
+    const QList<QRectF> screens = hasX11() ? x11_->screens() : QList<QRectF>();
     return screens.isEmpty() ? QList<QRectF>{deviceScreen()} : screens;
 }
 
 KeyRepeat LinuxDesktop::keyRepeat()
 {
     const std::lock_guard lock(mutex_);
-    return x11_ ? x11_->keyRepeat() : KeyRepeat();
+    return hasX11() ? x11_->keyRepeat() : KeyRepeat();
 }
 
 std::optional<QRectF> LinuxDesktop::focusedWindow()
 {
     const std::lock_guard lock(mutex_);
-    return hasX11Pointer_ ? x11_->focusedWindow() : std::nullopt;
+    return hasX11Screen() ? x11_->focusedWindow() : std::nullopt;
 }
 
 std::optional<QRectF> LinuxDesktop::windowWithTitle(const QString &title)
 {
     const std::lock_guard lock(mutex_);
-    return hasX11Pointer_ ? x11_->windowWithTitle(title) : std::nullopt;
+    return hasX11Screen() ? x11_->windowWithTitle(title) : std::nullopt;
 }
 
 } // namespace Platform

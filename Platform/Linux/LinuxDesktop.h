@@ -49,6 +49,8 @@ public:
     bool canSendKeys();
 
 private:
+    bool hasX11() const { return x11_ && !x11_->isLost(); }
+    bool hasX11Screen() const { return hasX11Pointer_ && hasX11(); }
     void makeDevices();
     void followLight();
     bool sendKey(quint16 linuxCode, int value);

@@ -61,6 +61,8 @@ X11Display::X11Display(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) 
 
 X11Display::~X11Display() = default;
 
+bool X11Display::isLost() const { return parts_->connection->isLost; }
+
 bool X11Display::ownsScreen() const { return !std::getenv("WAYLAND_DISPLAY"); }
 
 bool X11Display::readsDevices() const

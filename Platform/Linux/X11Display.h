@@ -16,6 +16,8 @@ public:
     static std::unique_ptr<X11Display> open();
     ~X11Display();
 
+    /// Whether the server has ended. Its library takes a few more questions, and then crashes.
+    bool isLost() const;
     /// Whether the server has the screen and the pointer. Under Wayland it only serves older programs.
     bool ownsScreen() const;
     /// Whether it listens to the machine's devices. Those that show their screen elsewhere don't.

@@ -19,6 +19,7 @@ struct X11Windows::Parts {
     std::unique_ptr<QSocketNotifier> notifier;
     std::map<::Window, X11Windows::Window> known;
 
+    bool hasServer() const { return connection && !connection->isLost; }
     const X11Windows::Window &window(::Window number);
     void readEvents();
     void readEventsLater();
@@ -112,7 +113,7 @@ X11Windows::~X11Windows() = default;
 std::vector<X11Windows::Window> X11Windows::all()
 {
     std::vector<Window> windows;
-    if (!parts_->connection)
+    if (!parts_->hasServer())
         return windows;
     const auto numbers =
         parts_->connection->property<::Window>(parts_->connection->root, "_NET_CLIENT_LIST", XA_WINDOW);
@@ -126,7 +127,7 @@ std::vector<X11Windows::Window> X11Windows::all()
 
 X11Windows::Window X11Windows::active()
 {
-    if (!parts_->connection)
+    if (!parts_->hasServer())
         return {};
     const ::Window number = parts_->connection->activeWindow();
     const Window window = number ? parts_->window(number) : Window();

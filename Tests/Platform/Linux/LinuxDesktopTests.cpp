@@ -1,9 +1,11 @@
 #include "Platform/Linux/LinuxDesktop.h"
 
 #include "Platform/Linux/LinuxKeyCodes.h"
+#include "Platform/Linux/X11Windows.h"
 #include "Platform/Log.h"
 #include "Support/XServer.h"
 
+#include <QCoreApplication>
 #include <QDeadlineTimer>
 
 #include <gmock/gmock.h>
@@ -165,6 +167,32 @@ TEST_F(LinuxDesktopTest, FindsTheWindowsOfTheProgramInFront)
     EXPECT_EQ(desktop.focusedWindow(), QRectF(50, 60, 70, 80));
     EXPECT_EQ(desktop.windowWithTitle("Übersicht"), QRectF(10, 20, 300, 200));
     EXPECT_EQ(desktop.windowWithTitle("second"), std::nullopt);
+}
+
+TEST(LinuxDesktop, OutlivesTheXServer)
+{
+    int argc = 0;
+    const QCoreApplication application(argc, nullptr);
+    auto server = std::make_unique<XServer>();
+    LinuxDesktop desktop;
+    X11Windows windows([] {});
+    desktop.postButton(0, true);
+    server.reset();
+    for (int i = 0; i < 2000; ++i) {
+        EXPECT_TRUE(windows.all().empty());
+        EXPECT_EQ(windows.active().processId, 0);
+        for (const bool isDown : {true, false}) {
+            desktop.postKey({.keyCode = 0x38, .isDown = isDown});
+            desktop.postButton(0, isDown);
+        }
+        desktop.postScroll(1, 1, 0);
+        desktop.postPointer(PointerEvent::Moved, {30, 40}, 0);
+        EXPECT_EQ(desktop.pointerPosition(), std::nullopt);
+        EXPECT_FALSE(desktop.screens().isEmpty());
+        EXPECT_EQ(desktop.keyRepeat().delay, KeyRepeat().delay);
+        EXPECT_EQ(desktop.focusedWindow(), std::nullopt);
+        EXPECT_EQ(desktop.windowWithTitle("Any"), std::nullopt);
+    }
 }
 
 TEST_F(LinuxDesktopTest, AKilledProgramLeavesNoKeyHeld)
