@@ -160,8 +160,10 @@ void KnownDevicesController::updateDeviceType(VXHIDDevice &device)
         learnPadAnew(*known, device);
     // A device whose kind is known in another version goes on being described by that. Types that were
     // imported may list fewer controls than the device has.
-    if (known && known->version() != device.version())
+    if (known && known->version() != device.version()) {
+        needsToBeWritten_ |= explicitDeviceTypes_.insert(keyStringForDevice(*known, true)).second;
         return known->addWhatIsMissing(*DeviceType::withDevice(device));
+    }
     if (isPad || !deviceTypeForDevice(device, masterDeviceTypes_, true) || isCorvaneVirtualDevice(device))
         put(DeviceType::withDevice(device), masterDeviceTypes_);
     explicitDeviceTypes_.insert(keyStringForDevice(device, true));

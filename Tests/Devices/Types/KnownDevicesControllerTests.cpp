@@ -144,10 +144,18 @@ TEST_F(KnownDevicesControllerTest, DescribesADeviceByTheVersionThatIsKnown)
     const auto device = attach();
     QVariantMap other = DeviceType::withDevice(*device)->dictRepresentation();
     other[HIDDeviceVersionKey] = 1;
-    const auto known = startWith({{"UserDeviceTypes", QVariantMap{{key_, QVariantList{other}}}}});
+    const auto known = start();
+    known->importDeviceTypes({DeviceType::withDictionary(other, 450)}, false);
+    EXPECT_EQ(known->deviceTypeCount(), 0) << "it only came along with programming";
+    EXPECT_TRUE(known->writeToFileIfNeeded());
+
     known->updateDeviceType(*device);
     EXPECT_EQ(known->deviceTypeForDevice(*device)->version(), 1);
     EXPECT_FALSE(known->masterDeviceTypeForDevice(*device));
+    EXPECT_EQ(known->deviceTypeCount(), 1) << "the user has one";
+    EXPECT_TRUE(known->writeToFileIfNeeded());
+    EXPECT_EQ(start()->deviceTypeCount(), 1);
+    known->updateDeviceType(*device);
     EXPECT_FALSE(known->needsToBeWritten());
 }
 
