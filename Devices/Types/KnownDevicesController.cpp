@@ -206,20 +206,19 @@ bool KnownDevicesController::canEditDeviceType(const DeviceType &type) const
 void KnownDevicesController::importDeviceTypes(const DeviceTypeVersions &types, bool explicitly)
 {
     for (const auto &type : types) {
-        const bool isNew = explicitly && explicitDeviceTypes_.insert(keyStringForDevice(*type, true)).second;
         put(type, importedDeviceTypes_);
-        if (const auto known = deviceTypeForDevice(*type, true, false)) {
-            const auto changed = known->copy();
-            changed->takeNames(*type, explicitly);
-            if (!deviceTypeForDevice(*type, masterDeviceTypes_, true)) // no such device was here
-                changed->addWhatIsMissing(*type);
-            // The palette's live controls are those of the very type.
-            const bool isInUse = deviceTypeForDevice(*type, deviceTypes_, true) == known;
-            if (isNew || !isInUse || changed->dictRepresentation() != known->dictRepresentation())
-                useDeviceType(changed);
-        } else if (!deviceTypeForDevice(*type, false, false)) {
-            useDeviceType(type);
-        }
+        // What describes such devices here, maybe learnt from one of another version: its keys are the same.
+        const auto known = deviceTypeForDevice(*type, false, false);
+        const auto changed = known ? known->copy() : type;
+        const bool isNew =
+            explicitly && explicitDeviceTypes_.insert(keyStringForDevice(*changed, true)).second;
+        changed->takeNames(*type, explicitly);
+        if (!masterDeviceTypeForDevice(*type)) // no such device was here
+            changed->addWhatIsMissing(*type);
+        // The palette's live controls are those of the very type.
+        const bool isInUse = known && deviceTypeForDevice(*type, deviceTypes_, false) == known;
+        if (isNew || !isInUse || changed->dictRepresentation() != known->dictRepresentation())
+            useDeviceType(changed);
     }
 }
 

@@ -268,10 +268,13 @@ TEST_F(KnownDevicesControllerTest, Imports)
     EXPECT_EQ(known->deviceTypeForDevice(*type(2))->product(), "Desk");
     EXPECT_EQ(known->deviceTypeForDevice(*type(2))->manufacturer(), "Me");
 
+    // Another version of what is known has the same keys.
     EXPECT_TRUE(known->writeToFileIfNeeded());
     known->importDeviceTypes({type(3)}, false);
-    EXPECT_THAT(versions(*known), ElementsAre(2)) << "another version of what is known";
     EXPECT_FALSE(known->needsToBeWritten());
+    known->importDeviceTypes({type(3, {{"UserDeviceProduct", "Shelf"}})}, true);
+    EXPECT_THAT(versions(*known), ElementsAre(2));
+    EXPECT_EQ(known->deviceTypeForDevice(*type(2))->product(), "Shelf");
 }
 
 TEST_F(KnownDevicesControllerTest, AnImportLeavesTheUsersNamesUnlessItIsOneOfNames)
