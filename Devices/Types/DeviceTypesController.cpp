@@ -118,6 +118,10 @@ DeviceTypesController::bestElementTypeForElementAttributes(const HIDElementAttri
     const auto type = device ? deviceTypeForDevice(*device) : nullptr;
     if (!type)
         return nullptr;
+    // The user may have given several controls one name.
+    const auto numbered = type->standardElementTypeForCookie(attributes.cookie());
+    if (numbered && !numbered->spurious && numbered->name() == attributes.name())
+        return numbered;
     if (auto named = type->elementTypeWithName(attributes.name(), allowNonStandard))
         return named;
     auto used = type->elementTypeForUsagePage(attributes.usagePage(), attributes.usage(), false);

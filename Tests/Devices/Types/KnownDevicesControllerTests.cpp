@@ -458,6 +458,26 @@ TEST(DeviceTypesController, ChoosesAVersion)
     }
 }
 
+TEST(DeviceTypesController, TellsControlsOfOneNameApart)
+{
+    QVariantMap first = button, second = button;
+    first.insert({{HIDElementCookieKey, 4}, {"UserElementName", "Undo"}});
+    second.insert({{HIDElementCookieKey, 5}, {HIDElementUsageKey, 2}, {"UserElementName", "Undo"}});
+    DeviceTypesController types;
+    types.useDeviceType(type(1, {{HIDElementCookieKey, QVariantMap{{"4", first}, {"5", second}}}}));
+    const auto cookieOf = [&](quint32 cookie, const QString &name) {
+        const auto device = std::make_shared<HIDDeviceAttributes>(type(1)->fields());
+        HIDElementFields control;
+        control.cookie = cookie;
+        control.name = name;
+        const auto found = types.bestElementTypeForElementAttributes(HIDElementAttributes(control, device), true);
+        return found ? found->cookie() : 0;
+    };
+    EXPECT_EQ(cookieOf(4, "Undo"), 4);
+    EXPECT_EQ(cookieOf(5, "Undo"), 5);
+    EXPECT_EQ(cookieOf(6, "Undo"), 4) << "as another version numbers it";
+}
+
 TEST(DeviceTypesController, KnowsObsoleteTypes)
 {
     const auto mouse = [](const QString &title) {
