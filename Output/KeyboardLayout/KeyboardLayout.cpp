@@ -192,8 +192,8 @@ QByteArray KeyboardLayout::recordsOf(const KeystrokePair &pair, bool isFirstOfTe
         quint8 modifier;
         quint16 keyCode;
     } modifierKeys[] = {{Layout::Command, 0x37},
+                        {Layout::Option, data_->optionKey}, // after Shift it may be the Compose key
                         {Layout::Shift, 0x38},
-                        {Layout::Option, data_->optionKey},
                         {Layout::Control, 0x3B}};
 
     QByteArray records;

@@ -70,6 +70,16 @@ TEST(KeyboardLayout, LeavesOutWhatCannotBeTyped)
     EXPECT_FALSE(log.messages()[0].contains("ä"));
 }
 
+/// On some keyboards AltGr is the Compose key while Shift is down.
+TEST(KeyboardLayout, PressesAltGrBeforeShift)
+{
+    auto data = std::make_shared<KeyboardLayoutData>(*SimulatedKeyboardLayouts::us());
+    data->tableOfModifiers[KeyboardLayoutData::Shift | KeyboardLayoutData::Option] =
+        quint8(data->tables.size());
+    data->tables.emplace_back()[0x01].text = "ẞ";
+    EXPECT_EQ(typed(KeyboardLayout(data).characterTaskDataFromString("ẞ")), "+3A +38 +01 -01 -3A -38");
+}
+
 TEST(KeyboardLayout, FollowsWhatAJISKeyboardTypes)
 {
     const KeyboardLayout layout(SimulatedKeyboardLayouts::us(), true);
