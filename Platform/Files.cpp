@@ -59,14 +59,14 @@ int openOrMakeFile(const QString &path, int flags, mode_t rights)
     return file;
 }
 
-QString replaceFile(const QString &path, const QByteArray &data)
+QString replaceFile(const QString &path, const QByteArray &data, FileRights rights)
 {
     const bool isNew = !QFile::exists(path);
     QSaveFile file(path);
     if (!file.open(QFile::WriteOnly | QFile::Unbuffered))
         return file.errorString();
     // Not every file system knows of rights.
-    if (isNew)
+    if (isNew && rights == FileRights::Private)
         file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
     giveToOwnerOf(isNew ? folderOf(path) : path, file.handle());
     // Qt forgets the reason where a part still fitted onto the disk.

@@ -9,10 +9,13 @@
 namespace Platform
 {
 
-/// Replaces the file in one step: readers find the old content or the new one, also after a crash. A new file
-/// is for the user's eyes only, one that is there keeps its rights and its owner. Answers why that failed, or
-/// nothing; the old file is untouched then.
-QString replaceFile(const QString &path, const QByteArray &data);
+/// Of a new file: for the user alone, or as what the user makes otherwise.
+enum class FileRights { Private, Usual };
+
+/// Replaces the file in one step: readers find the old content or the new one, also after a crash. One that
+/// is there keeps its rights and its owner. Answers why that failed, or nothing; the old file is untouched
+/// then.
+QString replaceFile(const QString &path, const QByteArray &data, FileRights rights = FileRights::Private);
 
 /// As the system's `open` and `mkdir`.
 int openOrMakeFile(const QString &path, int flags, mode_t rights);

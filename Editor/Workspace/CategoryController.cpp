@@ -68,7 +68,7 @@ void CategoryController::doExportSelection()
     ExportFile::rememberFolderOf(path);
     const QVariantMap content = scratchpadDictionary(exportsEverything_, exportDescription_);
     QString problem;
-    if (content.isEmpty() || writePropertyListFile(path, content, &problem))
+    if (content.isEmpty() || writePropertyListFile(path, content, &problem, FileRights::Usual))
         return;
     QMessageBox alert(QMessageBox::Warning, localized("Export"),
                       localized("The file \"%@\" could not be written.", QFileInfo(path).fileName()) +

@@ -1,7 +1,6 @@
 #include "Platform/PropertyLists/PropertyList.h"
 
 #include "Platform/Clock.h"
-#include "Platform/Files.h"
 #include "Platform/PropertyLists/PropertyListStructure.h"
 
 #include <QFile>
@@ -236,13 +235,13 @@ QMap<QString, QString> unreadFiles()
     return unread;
 }
 
-bool writePropertyListFile(const QString &path, const QVariant &value, QString *problem)
+bool writePropertyListFile(const QString &path, const QVariant &value, QString *problem, FileRights rights)
 {
     const std::optional<QByteArray> data = dataFromPropertyList(value, problem);
     if (!data)
         return false;
     const QString unreadable = unreadFiles().value(path);
-    const QString failure = unreadable.isEmpty() ? replaceFile(path, *data) : unreadable;
+    const QString failure = unreadable.isEmpty() ? replaceFile(path, *data, rights) : unreadable;
     if (problem && !failure.isEmpty())
         *problem = failure;
     return failure.isEmpty();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Platform/Files.h"
+
 #include <QVariant>
 
 #include <optional>
@@ -34,7 +36,8 @@ PropertyListFile readPropertyListFile(const QString &path);
 QMap<QString, QString> unreadFiles();
 
 /// Replaces the file as `replaceFile` does, unless it is an unread one.
-bool writePropertyListFile(const QString &path, const QVariant &value, QString *problem = nullptr);
+bool writePropertyListFile(const QString &path, const QVariant &value, QString *problem = nullptr,
+                           FileRights rights = FileRights::Private);
 
 /// Moves a file that can't be used to a free name beside it, so that nothing overwrites it. Answers the new
 /// path, or nothing when the file could not be moved.

@@ -589,6 +589,9 @@ TEST_F(WorkspaceWindow, AnExportReplacesNothingUnaskedAndSaysWhenItFails)
               3);
     EXPECT_EQ(complaint, "");
     EXPECT_EQ(proposed, "Gantrix Data.gantx") << "not the title of the selected item";
+    QFile usual(Folders::home() + "/usual");
+    ASSERT_TRUE(usual.open(QFile::WriteOnly));
+    EXPECT_EQ(QFile::permissions(Folders::home() + "/Mine.gantx"), usual.permissions()) << "it is for others";
     path = "Layout 1.2";
     for (const bool isThere : {false, true}) {
         Commands::perform(Command::Export, &outline);
