@@ -470,7 +470,8 @@ TEST(DeviceTypesController, TellsControlsOfOneNameApart)
         HIDElementFields control;
         control.cookie = cookie;
         control.name = name;
-        const auto found = types.bestElementTypeForElementAttributes(HIDElementAttributes(control, device), true);
+        const auto found =
+            types.bestElementTypeForElementAttributes(HIDElementAttributes(control, device), true);
         return found ? found->cookie() : 0;
     };
     EXPECT_EQ(cookieOf(4, "Undo"), 4);
