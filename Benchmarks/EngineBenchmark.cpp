@@ -111,26 +111,76 @@ void changeThatEndsAtOnce(benchmark::State &state, int length, const char *first
 BENCHMARK_CAPTURE(changeThatEndsAtOnce, oneBlock, 1, "NOT");
 BENCHMARK_CAPTURE(changeThatEndsAtOnce, closedGate, chainLength, "AND");
 
-/// Edits in the editor, on a page of 2,000 blocks.
-void editLargePage(benchmark::State &state, void (*edit)(ElementPage &))
+/// A page of keys, and behind it one with a control that feeds the Modifier by which they are gated.
+QVariantList gatedKeys(int count)
+{
+    QVariantList keys, identifiers;
+    for (int i = 0; i < count; ++i) {
+        identifiers << vxwStringWithElementIdentifier(generateIdentifier());
+        keys << QVariantMap{{"Type", "Button"},
+                            {"Identifier", identifiers.back()},
+                            {"UseDetachedValue", true},
+                            {"Location", QString("{%1, %2}").arg(i % 20 * 200).arg(i / 20 * 60)}};
+    }
+    QVariantMap page = pageDictionary(1, 0);
+    QVariantList elements = page["Elements"].toList();
+    QVariantMap modifier = elements[1].toMap();
+    modifier.insert({{"Type", "Modifier"}, {"Name", "Shift"}, {"Active When True", identifiers}});
+    elements[1] = modifier;
+    page["Elements"] = elements;
+    return {QVariantMap{{"Type", "Page"}, {"Elements", keys}, {"Connections", QVariantMap()}}, page};
+}
+
+/// Edits of a large page in the editor.
+void editLargePage(benchmark::State &state, QVariantList (*programming)(), void (*edit)(ElementPage &))
 {
     const ProgramRole role = programRole();
     setProgramRole(ProgramRole::Editor);
-    const auto root = rootGroupWith({pageDictionary(0, 2'000)});
+    const auto root = rootGroupWith(programming());
     for (auto _ : state) {
         edit(*as<ElementPage>(root->children().front()));
         CorvaneUndoManager::currentUndoManager()->undo();
     }
     setProgramRole(role);
 }
-BENCHMARK_CAPTURE(editLargePage, renameAndUndo, [](ElementPage &page) {
+QVariantList pairs() { return {pageDictionary(0, 2'000)}; }
+BENCHMARK_CAPTURE(editLargePage, renameAndUndo, pairs, [](ElementPage &page) {
     page.doChangeTitleTo("Other");
 })->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(editLargePage, joinAllAndUndo, [](ElementPage &page) {
+BENCHMARK_CAPTURE(editLargePage, joinAllAndUndo, pairs, [](ElementPage &page) {
     double y = 0;
     for (const auto &block : page.elements())
         block->doSetLocationInWorkspace({5'000, y += 28});
 })->Unit(benchmark::kMillisecond);
+QVariantList chain() { return {pageDictionary(1'000, 0)}; }
+BENCHMARK_CAPTURE(editLargePage, deleteChainAndUndo, chain, [](ElementPage &page) {
+    page.doRemoveChildren(page.children());
+})->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(
+    editLargePage, pasteGatedKeysAndUndo, [] { return gatedKeys(512); },
+    [](ElementPage &page) {
+        const auto copies = std::make_shared<ElementPage>();
+        copies->buildChildren(page.dictRepresentation());
+        copies->hierarchyDidChange();
+        page.pastePage(*copies);
+    })
+    ->Unit(benchmark::kMillisecond);
+
+/// The first press after an edit.
+void pressModifierOfManyKeys(benchmark::State &state)
+{
+    const auto root = rootGroupWith(gatedKeys(int(state.range(0))));
+    auto &control =
+        static_cast<ControlElement &>(*as<ElementPage>(root->children().back())->elements().front());
+    for (auto _ : state) {
+        ++ConnectionController::wiring;
+        for (control.value = 1; control.value >= 0; --control.value) {
+            control.requestPageUpdates();
+            root->pageController()->updatePages();
+        }
+    }
+}
+BENCHMARK(pressModifierOfManyKeys)->Arg(1'000)->Arg(4'000)->Unit(benchmark::kMillisecond);
 
 /// A letter that comes to the text of a Text block, and goes again.
 void typeIntoText(benchmark::State &state)
