@@ -11,6 +11,7 @@
 #include "Programming/Wiring/ConnectionController.h"
 
 #include <algorithm>
+#include <set>
 
 using namespace Platform;
 
@@ -201,11 +202,11 @@ void ModifierElement::settleChanged(Gate &itsGate)
     const auto isSame = [](const auto &one, const auto &other) { return one.lock() == other.lock(); };
     if (std::ranges::equal(former, itsGate.elements, isSame))
         return;
-    const auto settleMissing = [&](const auto &some, const auto &others) {
+    const auto settleMissing = [](const auto &some, const auto &others) {
+        const std::set<std::weak_ptr<ModifiedActionElement>, std::owner_less<>> known(others.begin(),
+                                                                                      others.end());
         for (const auto &each : some)
-            if (const auto element = each.lock();
-                element &&
-                std::ranges::none_of(others, [&](const auto &other) { return isSame(each, other); }))
+            if (const auto element = each.lock(); element && !known.contains(each))
                 element->settleAnew();
     };
     settleMissing(former, itsGate.elements);
