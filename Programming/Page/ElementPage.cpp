@@ -115,9 +115,17 @@ bool ElementPage::requestUpdates(ActionElement &trigger, quint64 count)
     if (!schedule_)
         schedule_ = trigger.downstream();
     else if (!schedule_->numberOf(trigger))
-        schedule_ = schedule_->joinedBy(trigger);
+        joining_.push_back(&trigger);
     updateCount_ = std::max(updateCount_, count);
     return controller && controller->addPageToUpdateQueue(*this);
+}
+
+const EvaluationOrder *ElementPage::schedule()
+{
+    if (!joining_.empty())
+        schedule_ = schedule_->joinedBy(joining_);
+    joining_.clear();
+    return schedule_.get();
 }
 
 void ElementPage::sweep(bool actionsEnabled)
@@ -130,9 +138,8 @@ void ElementPage::sweep(bool actionsEnabled)
 
     // A block may act on this very page: reset it, or take blocks from it.
     ++sweeping_;
-    const EvaluationOrder::Pointer schedule = schedule_;
-    if (schedule)
-        schedule->evaluate(mayAct);
+    if (const EvaluationOrder::Pointer kept = schedule())
+        kept->evaluate(mayAct);
     if (!--sweeping_)
         leaving_.clear();
 
@@ -153,6 +160,7 @@ void ElementPage::showPress()
 void ElementPage::concludeAllUpdates()
 {
     schedule_ = nullptr;
+    joining_.clear();
     updateCount_ = 0;
 }
 
@@ -205,7 +213,7 @@ void ElementPage::letGoBehind(ActionElement &source)
 void ElementPage::settleWhatIsOwed()
 {
     const Pass::Change change;
-    if (schedule_ && updateCount_)
+    if (schedule() && updateCount_)
         for (const EvaluationOrder::Step &step : schedule_->steps())
             requestSettling(*step.element, updateCount_);
     concludeAllUpdates();
@@ -502,7 +510,7 @@ void ElementPage::removeChild(const std::shared_ptr<CorvaneElement> &element)
 void ElementPage::elementWillLeave(ActionElement &element)
 {
     removeFromDisplayList(element);
-    if (schedule_ && schedule_->numberOf(element))
+    if (schedule() && schedule_->numberOf(element))
         schedule_ = schedule_->without(element);
     timers_.erase(&element);
 }

@@ -43,7 +43,7 @@ public:
     bool showsKeys() const { return showsKeys_; }
     /// Forgets which blocks were scheduled, and what is still owed.
     void concludeAllUpdates();
-    const EvaluationOrder *schedule() const { return schedule_.get(); }
+    const EvaluationOrder *schedule();
     /// Gives every block its initial value, and lets them settle.
     void resetChildValues() override;
 
@@ -131,9 +131,10 @@ private:
     bool resetBeforeDisable_ = false;
 
     std::shared_ptr<ConnectionController> connectionController_;
-    EvaluationOrder::Pointer schedule_; ///< "all blocks behind the one that has heard of" an event
-    quint64 updateCount_ = 0;           ///< sweeps that the pass owes them
-    struct Unsettled {                  ///< the same for what "settles"
+    EvaluationOrder::Pointer schedule_;    ///< "all blocks behind the one that has heard of" an event
+    std::vector<ActionElement *> joining_; ///< others that have heard of it since
+    quint64 updateCount_ = 0;              ///< sweeps that the pass owes them
+    struct Unsettled {                     ///< the same for what "settles"
         std::vector<std::weak_ptr<ActionElement>> triggers;
         quint64 count = 0;
     } unsettled_;

@@ -200,19 +200,18 @@ EvaluationOrder::Pointer EvaluationOrder::from(std::span<ActionElement *const> t
     return numbered({}, triggers);
 }
 
-EvaluationOrder::Pointer EvaluationOrder::joinedBy(ActionElement &trigger) const
+EvaluationOrder::Pointer EvaluationOrder::joinedBy(const std::vector<ActionElement *> &triggers) const
 {
     for (const Joined &joined : joined_)
-        if (joined.trigger == &trigger && joined.wiring == ConnectionController::wiring)
+        if (joined.wiring == ConnectionController::wiring && joined.triggers == triggers)
             return joined.order;
     std::erase_if(joined_,
                   [](const Joined &joined) { return joined.wiring != ConnectionController::wiring; });
 
-    ActionElement *const triggers[] = {&trigger};
     Pointer order = numbered(steps_, triggers);
     constexpr size_t mostKept = 32;
     if (joined_.size() < mostKept)
-        joined_.push_back({&trigger, ConnectionController::wiring, order});
+        joined_.push_back({triggers, ConnectionController::wiring, order});
     return order;
 }
 

@@ -57,8 +57,8 @@ public:
     /// an earlier one has numbered is passed over.
     static Pointer from(std::span<ActionElement *const> triggers);
 
-    /// This order, with what a change of another block reaches.
-    Pointer joinedBy(ActionElement &trigger) const;
+    /// This order, with what changes of other blocks reach.
+    Pointer joinedBy(const std::vector<ActionElement *> &triggers) const;
     /// This order without a block that left the page.
     Pointer without(const ActionElement &element) const;
 
@@ -74,7 +74,7 @@ private:
     static Pointer numbered(std::vector<Step> steps, std::span<ActionElement *const> triggers);
 
     struct Joined {
-        ActionElement *trigger;
+        std::vector<ActionElement *> triggers;
         quint64 wiring;
         Pointer order;
     };

@@ -63,7 +63,8 @@ TEST(EvaluationOrder, IsThatOfNumberingAnewEachTime)
                 ActionElement &trigger = programming.block(QString::number(below(count)));
                 page.requestUpdates(trigger, 1);
                 plain.request(trigger);
-                expectEqual(page.schedule(), plain);
+                if (change == 2 || wiring % 4 < 2) // else they join the order together
+                    expectEqual(page.schedule(), plain);
             }
         }
 
