@@ -44,10 +44,11 @@ QString ModifierController::modifierNameAtIndex(size_t index) const
     return modifier ? modifier->name() : QString();
 }
 
-void ModifierController::connectModifiersToElements()
+void ModifierController::connectModifiersToElements(bool pasted)
 {
     for (const auto &modifier : modifierArray())
-        modifier->connectToModifiedElements();
+        if (modifier->pasted() == pasted)
+            modifier->connectToModifiedElements();
 }
 
 void ModifierController::disconnectModifiersFromElements()

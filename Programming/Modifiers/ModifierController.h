@@ -20,7 +20,7 @@ public:
     std::shared_ptr<ModifierElement> modifierAtIndex(size_t index) const;
     QString modifierNameAtIndex(size_t index) const;
 
-    void connectModifiersToElements();
+    void connectModifiersToElements(bool pasted);
     void disconnectModifiersFromElements();
 
 private:

@@ -164,10 +164,12 @@ void ModifierElement::connectToModifiedElements()
     for (const Requirement requirement : {RequiredOn, RequiredOff}) {
         Gate &itsGate = gate(requirement);
         std::vector<std::shared_ptr<ModifiedActionElement>> found;
-        // A copied modifier leaves those blocks to its original that already require one of its name.
+        // A copied modifier leaves those blocks to its original that were not copied with it, and already
+        // require one of its name.
         std::erase_if(itsGate.identifiers, [&](quint64 identifier) {
             const auto element = modifiedElement(identifier);
-            const bool isTaken = element && pasted() && element->requiresModifierNamed(name_, requirement);
+            const bool isTaken = element && pasted() && !element->pasted() &&
+                                 element->requiresModifierNamed(name_, requirement);
             if (element && !isTaken)
                 found.push_back(element);
             return isTaken;
@@ -199,9 +201,6 @@ void ModifierElement::disconnectFromModifiedElements()
 void ModifierElement::settleChanged(Gate &itsGate)
 {
     const auto former = std::exchange(itsGate.former, {});
-    const auto isSame = [](const auto &one, const auto &other) { return one.lock() == other.lock(); };
-    if (std::ranges::equal(former, itsGate.elements, isSame))
-        return;
     const auto settleMissing = [](const auto &some, const auto &others) {
         const std::set<std::weak_ptr<ModifiedActionElement>, std::owner_less<>> known(others.begin(),
                                                                                       others.end());

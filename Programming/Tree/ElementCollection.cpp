@@ -350,12 +350,19 @@ void ElementCollection::modifierHierarchyWillChange()
             collection->modifierHierarchyWillChange();
 }
 
+/// Copies come last, since they leave blocks to their originals.
 void ElementCollection::modifierHierarchyDidChange()
 {
-    modifierController_.connectModifiersToElements();
+    connectModifiers(false);
+    connectModifiers(true);
+}
+
+void ElementCollection::connectModifiers(bool pasted)
+{
+    modifierController_.connectModifiersToElements(pasted);
     for (const auto &child : children_)
         if (const auto collection = as<ElementCollection>(child))
-            collection->modifierHierarchyDidChange();
+            collection->connectModifiers(pasted);
 }
 
 std::vector<std::shared_ptr<ModifierElement>> ElementCollection::availableModifiers() const

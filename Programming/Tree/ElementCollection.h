@@ -126,6 +126,7 @@ private:
     QVariant childrenProperty() const;
     bool changeChildrenProperty(const QVariant &value);
     bool changeChildrenTo(const Elements &newChildren);
+    void connectModifiers(bool pasted);
     bool changeTitleTo(const QVariant &value);
     QVariant titleProperty() const { return title_; }
     QVariant canDisplayNote() const { return false; }

@@ -290,6 +290,24 @@ TEST_F(Export, WhatWasExportedComesBackDisabledAndWithNewIdentifiers)
     EXPECT_EQ(shape(), start);
 }
 
+TEST_F(Export, AnImportedModifierGatesOnlyWhatCameWithIt)
+{
+    TestDocument document;
+    const QVariantList gated{document.identifier("own"), document.identifier("elsewhere")};
+    root->buildPages(
+        {document.page(
+             {{"own", "TestGated"}, {"shift", "Modifier", {{"Name", "Shift"}, {"Active When True", gated}}}}),
+         document.page({{"elsewhere", "TestGated"}})});
+    const auto imported = import(ExportFile::contentOf({root->childAtIndex(3)}, {}));
+    importProgramming(*imported->rootGroup);
+    const auto copies = root->allDescendantsOfKind<ActionElement>();
+    ASSERT_EQ(copies.size(), 5u);
+    const auto &shift = *as<ModifierElement>(copies[4]);
+    EXPECT_EQ(shift.activeStateOfElements({copies[3]}), 2);
+    EXPECT_EQ(shift.activeStateOfElements({copies[0], copies[2]}), 1);
+    EXPECT_FALSE(shift.pasted());
+}
+
 TEST_F(Export, WhatItemsDependOnGoesWithThemOnce)
 {
     struct Dependent : ElementPage {

@@ -126,17 +126,29 @@ TEST_F(ModifierEditingTest, CopiedPagesLeaveTheOriginalsAlone)
 {
     document.block<ModifierElement>("modifier")
         .doActivateIdentifier(document.block("elsewhere").identifier(), ModifierElement::RequiredOn);
-    IdentifierMap newIdentifiers;
-    const auto pasted =
-        RootGroup::pastedChildrenFromArray({page(0).dictRepresentation()}, true, &newIdentifiers);
-    root->doAddChildren(pasted);
-    pasted[0]->setPasted(false);
-    root->doAddChildren({std::make_shared<ElementPage>()}); // binds all modifiers anew
+    const QVariantMap original = page(0).dictRepresentation();
+    for (const size_t place : {2, 0}) { // behind the original, and before it
+        IdentifierMap newIdentifiers;
+        const auto pasted = RootGroup::pastedChildrenFromArray({original}, true, &newIdentifiers);
+        root->doAddChildren(pasted, place);
+        pasted[0]->setPasted(false);
+        root->doAddChildren({std::make_shared<ElementPage>()}); // binds all modifiers anew
 
-    const auto &copy = static_cast<ModifierElement &>(*page(2).elements()[1]);
-    EXPECT_EQ(copy.identifier(), newIdentifiers.value(document.block("modifier").identifier()));
-    EXPECT_EQ(copy.activeStateOfElements({page(2).elements()[2]}), 2);
-    EXPECT_EQ(copy.activeStateOfElements(blocks({"on", "off", "elsewhere"})), 1);
+        const auto &copy = static_cast<ModifierElement &>(*page(place).elements()[1]);
+        EXPECT_EQ(copy.identifier(), newIdentifiers.value(document.block("modifier").identifier()));
+        EXPECT_EQ(copy.activeStateOfElements({page(place).elements()[2]}), 2);
+        EXPECT_EQ(copy.activeStateOfElements(blocks({"on", "off", "elsewhere"})), 1);
+    }
+}
+
+TEST_F(ModifierEditingTest, CopiedBlocksKeepAllTheirModifiers)
+{
+    paste({"modifier"}, page(0));
+    static_cast<ModifierElement &>(*page(0).elements().back())
+        .doActivateIdentifier(document.block("on").identifier(), ModifierElement::RequiredOn);
+    EXPECT_EQ(requirementsOf(document.block("on")), QStringList({"Shift 1", "Shift 1"}));
+    root->doAddChildren(RootGroup::pastedChildrenFromArray({page(0).dictRepresentation()}, true, nullptr));
+    EXPECT_EQ(requirementsOf(*page(2).elements()[2]), QStringList({"Shift 1", "Shift 1"}));
 }
 
 TEST_F(ModifierEditingTest, UndoBringsDeletedBlocksBackAsTheyWere)
