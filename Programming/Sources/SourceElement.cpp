@@ -284,8 +284,9 @@ void SourceElement::changeDeviceTo(const std::shared_ptr<HIDActivitySource> &sou
     }
     if (!source)
         return;
-    // Another release of the device may give the control another cookie.
-    if (identity_->elementTypeID() >= 0)
+    // Another release of the device may give the control another cookie. But a virtual device that only
+    // stands in for the block's own is not to be taken for that.
+    if (identity_->elementTypeID() >= 0 && !isOrphanedDevice(*deviceAttributes()))
         if (const auto element =
                 source->coordinator()->findElementWithElement(*identity_->elementAttributes()))
             identity_->takeAttributesFromElement(*element);

@@ -120,7 +120,8 @@ end)");
     pad.attach();
     const Item original = import(file("Made.gantx", content));
     const QString exported = file("Game.gantx", ExportFile::contentOf({original}, {}));
-    const Item one = import(exported), two = import(exported);
+    ProgrammingItems::deleteItems({original}); // as on another machine
+    const Item one = import(exported);
     EXPECT_EQ(one->title(), "Imported from 'Game.gantx'");
     EXPECT_EQ(tap(5) + tap(6) + tap(7), "");
 
@@ -131,6 +132,7 @@ end)");
     };
     enable(one);
     EXPECT_EQ(tap(5), "(Stick appears)(Stick 01:30 128)(Stick 01:31 128)(Stick 09:01 1)(Stick 09:01 0)");
+    const Item two = import(exported);
     enable(two);
     EXPECT_EQ(tap(5), "(Stick appears)(Stick 01:30 128)(Stick 01:31 128)(Stick 09:01 1)(Stick 09:01 1)(Stick "
                       "09:01 0)(Stick 09:01 0)");
