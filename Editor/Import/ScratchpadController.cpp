@@ -88,8 +88,11 @@ void ScratchpadController::updateImportWindow(const QVariant &file)
     importButton_->setEnabled(true);
     importButton_->setFocus();
     if (import_ && import_->hasProgramming()) {
+        QStringList information{import_->programmingDescription};
+        if (import_->isPartlyRead)
+            information.prepend(localized("Some of it could not be read and is left out."));
         showTexts(localized("Would you like to import programming from '%@'?", name),
-                  import_->programmingDescription);
+                  information.join("\n\n").trimmed());
     } else if (import_ && !import_->deviceTypes.empty()) {
         showTexts(localized("Would you like to import controller information for the %@?",
                             shortened(import_->deviceTypeName, 200)),

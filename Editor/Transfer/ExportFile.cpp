@@ -158,7 +158,8 @@ void takeText(QString &text, const QVariant &dictionary, const char *key)
         text = value.toString();
 }
 
-void readItems(ElementGroup &parent, const QVariantMap &content)
+/// Answers whether all collections could be read.
+bool readItems(ElementGroup &parent, const QVariantMap &content)
 {
     QVariantList dictionaries;
     for (const QVariantMap &dictionary : dictionariesIn(content["Collection"]))
@@ -167,6 +168,7 @@ void readItems(ElementGroup &parent, const QVariantMap &content)
     parent.buildPages(CheckedReader::soundElements(dictionaries));
     parent.modifierHierarchyDidChange();
     parent.currentElementController()->resetElementIdentifiers(false);
+    const bool isComplete = RootGroup::countOfBuilt(parent) >= RootGroup::countOfStored(dictionaries);
 
     for (const QVariantMap &dictionary : dictionariesIn(content["VirtualDevice"])) {
         const auto device = VirtualDevice::virtualDeviceWithDictionary(dictionary);
@@ -174,6 +176,7 @@ void readItems(ElementGroup &parent, const QVariantMap &content)
                           device->serialNumber()))
             parent.addChild(device, parent.children().size());
     }
+    return isComplete;
 }
 
 } // namespace
@@ -205,7 +208,7 @@ std::optional<Import> read(const QString &path, const QVariant &file)
     parent->setTitle(localized("Imported from '%@'", QFileInfo(path).fileName()));
     parent->disable();
     import.rootGroup->addChildren({parent});
-    readItems(*parent, content);
+    import.isPartlyRead = !readItems(*parent, content);
     takeText(import.programmingDescription, content["ProgrammingInfo"], "ProgrammingDescription");
     if (isDictionary(content["SharedValue"])) {
         import.rootGroup->sharedValueController().importSharedValues(content["SharedValue"].toMap());

@@ -25,6 +25,7 @@ void rememberFolderOf(const QString &path);
 struct Import {
     /// Its one child is a disabled group with the file's items. All identifiers are new.
     std::shared_ptr<RootGroup> rootGroup;
+    bool isPartlyRead = false; ///< the file has more, such as blocks of a later version
     QString programmingDescription;
 
     std::vector<std::shared_ptr<DeviceType>> deviceTypes;

@@ -26,14 +26,10 @@ RootGroup::RootGroup()
     sharedValueController_ = std::make_shared<SharedValueController>();
 }
 
-namespace
-{
-
-/// How many elements a list of a document describes, at any depth. What is no list hides at least one.
-size_t countOfStored(const QVariant &list)
+size_t RootGroup::countOfStored(const QVariant &list)
 {
     if (!isArray(list))
-        return list.isValid();
+        return list.isValid(); // it hides at least one
     size_t count = 0;
     for (const QVariant &each : list.toList()) {
         const QVariantMap element = each.toMap();
@@ -46,16 +42,13 @@ size_t countOfStored(const QVariant &list)
     return count;
 }
 
-/// How many a save would write.
-size_t countOfBuilt(const ElementCollection &collection)
+size_t RootGroup::countOfBuilt(const ElementCollection &collection)
 {
     size_t count = 0;
     for (const auto &element : collection.allDescendants())
         count += as<StandInItem>(element) ? countOfStored(QVariantList{element->dictRepresentation()}) : 1;
     return count;
 }
-
-} // namespace
 
 std::shared_ptr<RootGroup> RootGroup::defaultRootGroup()
 {

@@ -26,6 +26,10 @@ public:
     static Elements pastedChildrenFromArray(const QVariantList &dictionaries, bool inFuture,
                                             IdentifierMap *identifierMap = nullptr, bool wasCut = false);
 
+    /// How many elements a list of a document describes, at any depth, and how many a save would write.
+    static size_t countOfStored(const QVariant &list);
+    static size_t countOfBuilt(const ElementCollection &collection);
+
     /// Loads the user's programming, which is added to the present children.
     void rebuild();
     /// Answers whether the programming is safe on the disk, and tells why not.

@@ -179,6 +179,16 @@ TEST_F(Import, AsksAboutWhatTheFileHolds)
     EXPECT_EQ(named<QLabel>(window, "<b>Mine</b>").textFormat(), Qt::PlainText);
     named<QPushButton>(window, "Cancel").click();
 
+    for (const char *type : {"NOT", "Block of a later version"}) {
+        const QVariantMap page{{"Type", "Page"}, {"Elements", QVariantList{QVariantMap{{"Type", type}}}}};
+        const QVariantMap item{{"ScratchpadContent", QVariantList{page}}};
+        ScratchpadController &asking =
+            open(file("Later.gantx", QVariantMap{{"Collection", QVariantList{item}}}));
+        EXPECT_EQ(findNamed<QLabel>(asking, "Some of it could not be read and is left out.") != nullptr,
+                  type != QByteArray("NOT"));
+        named<QPushButton>(asking, "Cancel").click();
+    }
+
     // A device type, as it comes from another machine.
     pad.attach();
     testMachine().settle();
