@@ -26,6 +26,7 @@ public:
     void performAction() override;
     void letGo() override { followSoon(); }
     void containerWasEnabled() override;
+    void containerWasDisabled() override;
     void hierarchyDidChange() override;
     void elementsChangedIdentifiers(const IdentifierMap &newIdentifiers) override;
     QStringList settingsLines() const override;
@@ -54,20 +55,12 @@ private:
     static bool wantsOn(Action wanted, const CorvaneElement &item);
     static void switchItem(CorvaneElement &item, bool isOn);
     static const PropertyElement *speakerFor(const CorvaneElement &item);
-    /// What a layer hears of the block.
-    enum class Say {
-        Wire,
-        NoNews, ///< an ON has switched the block's own page off
-        Nothing ///< its user has, for no block switches that page; or no key is left that feeds this block
-    };
-    Say say() const;
     static void decide(CorvaneElement &item);
     bool switchesItself() const { return hasAncestor(targetCollection().get()); }
     bool isLayerSwitch() const;
     bool isOnSinceStart() const;
     void followSoon();
     void follow();
-    void withdraw();
     void takeBack();
 
     QString onWord_ = "None"; ///< as documents hold it. One that we don't know does nothing, and is kept.
@@ -80,4 +73,6 @@ private:
     bool saysOn_ = false;
     bool wantsOn_ = false; ///< the item
     std::weak_ptr<CorvaneElement> item_;
+    quint64 spokeIn_ = 0;  ///< the press for which it did
+    quint64 restedIn_ = 0; ///< the press that switched its page off
 };

@@ -113,7 +113,6 @@ public:
     /// again: documents hold what the user chose.
     void switchTo(bool enabled);
     bool usersChoice() const { return storedEnabled().toBool(); }
-    bool wasSwitched() const { return usersChoice_.has_value(); } ///< by a block, since the user chose
 
     std::shared_ptr<ElementCollection> parent() const { return parent_.lock(); }
     /// The same for a short look, without the cost of keeping it alive.

@@ -107,8 +107,8 @@ public:
     quint64 sweep() const { return sweep_; }
     /// For a block whose value doesn't come from an input. Inputs know whether they are fresh.
     bool isAnew() const { return isAnew_; }
-    /// The press for which a block is switching a page or group: the pass in which it came. Else 0. The page
-    /// leaves as they are "the Modifiers that the same press has set".
+    /// The press for which a block is switching a page or group: the pass in which it came. Else 0. "What
+    /// the press that switches it off also switches on stays".
     quint64 switchingPress = 0;
     /// A key has come up that was down as its page woke. It does "nothing until it is pressed anew", so it
     /// owes no OFF action either.
