@@ -280,14 +280,18 @@ bool CorvaneElement::setProperties(const QVariantMap &properties)
     return changed;
 }
 
+/// Undo brings back the state that a block had chosen, but not as the user's own choice.
+void CorvaneElement::restoreUsersChoice(std::optional<bool> choice)
+{
+    CorvaneUndoManager::currentUndoManager()->registerUndo(
+        shared_from_this(), "usersChoice", [this, former = usersChoice_] { restoreUsersChoice(former); });
+    usersChoice_ = choice;
+}
+
 bool CorvaneElement::restoreProperties(const QVariantMap &properties)
 {
-    // Undo brings back the state that a block had chosen, but not as the user's own choice.
-    const auto state = properties.find("Enabled");
-    if (usersChoice_ && programRole() == ProgramRole::Editor && state != properties.end() &&
-        state->toInt() != int(enabledState_))
-        CorvaneUndoManager::currentUndoManager()->registerUndo(
-            shared_from_this(), "usersChoice", [this, chosen = usersChoice_] { usersChoice_ = chosen; });
+    if (usersChoice_ && programRole() == ProgramRole::Editor && properties.contains("Enabled"))
+        restoreUsersChoice({});
     const bool changed = PropertyHolder::restoreProperties(properties);
     // Whether an enabled element runs is up to its container. Snapshots and the user's switch don't know.
     const bool wasEnabled =

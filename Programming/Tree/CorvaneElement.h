@@ -172,6 +172,7 @@ private:
     QVariant storedType() const { return classOf().type; }
     QVariant enabledStateProperty() const { return int(enabledState_); }
     bool changeEnabledStateTo(const QVariant &value);
+    void restoreUsersChoice(std::optional<bool> choice);
     QVariant userVisibleTypeProperty() const { return elementUserVisibleType(); }
 
     quint64 identifier_;

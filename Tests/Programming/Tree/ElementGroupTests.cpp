@@ -175,6 +175,22 @@ TEST_F(ElementGroupTest, ADocumentHoldsTheUsersChoiceAlsoWhenASwitchWasUndone)
         undo->redo();
         EXPECT_EQ(active(), "");
     }
+
+    // The key has switched it on again before the user takes back his own switch.
+    undo->undo();
+    layer.doEnable();
+    undo->endTurn();
+    layer.doDisable();
+    undo->endTurn();
+    layer.switchTo(true);
+    for (int times = 0; times < 2; ++times) {
+        undo->undo();
+        EXPECT_EQ(active(), "A");
+        EXPECT_EQ(layer.dictRepresentation()["Enabled"], 1);
+        undo->redo();
+        EXPECT_EQ(active(), "A");
+        EXPECT_EQ(layer.dictRepresentation()["Enabled"], 0);
+    }
 }
 
 TEST_F(ElementGroupTest, ReadsOlderConditions)
