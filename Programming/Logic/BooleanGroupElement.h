@@ -23,6 +23,7 @@ public:
     void doRemoveIdentifiers(const Identifiers &identifiers);
 
     bool updateOutputValue(bool actionsEnabled) override;
+    void determineInitialValue() override { setOutput(input().value(), false); }
     bool commonPropertiesWithDictionary(QVariantMap &properties) const override;
     QStringList settingsLines() const override;
     void addExportDependencies(ExportDependencies &dependencies) const override;

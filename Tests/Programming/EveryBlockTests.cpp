@@ -270,8 +270,6 @@ TEST(EveryBlock, KeepsNoTraceOfAPressWhileItsPageRested)
 TEST(EveryBlock, KeepsNoTraceOfAPressBeforeItsPageWasReset)
 {
     expectNoTraceOf([](const Programming &programming) {
-        if (programming.block("block").elementPlistType() == "BooleanGroup")
-            return; // only another of its group turns it OFF
         programming.send("key", 1);
         programming.send("key", 0);
         programming.page().resetChildValues();
