@@ -345,13 +345,6 @@ void ModifierElement::containerWasEnabled()
         settleAnew(); // a mode has ended, or what was only shown counts now
 }
 
-void ModifierElement::containerWasDisabled()
-{
-    if (isEnabled())
-        restedIn_ = Pass::current.switchingPress;
-    ActionElement::containerWasDisabled();
-}
-
 void ModifierElement::hierarchyWillChange()
 {
     ActionElement::hierarchyWillChange();

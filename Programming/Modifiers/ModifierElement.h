@@ -49,7 +49,6 @@ public:
     std::vector<ActionElement *> clientElementsOnPage() const override;
 
     void containerWasEnabled() override;
-    void containerWasDisabled() override;
     void hierarchyWillChange() override;
     void hierarchyDidChange() override;
     void elementsChangedIdentifiers(const IdentifierMap &newIdentifiers) override;
@@ -98,8 +97,7 @@ private:
     QString name_;
     qint32 scope_ = Global;
     Gate gates_[2];
-    View here_;            ///< on its page
-    View elsewhere_;       ///< on all others
-    quint64 wiring_ = 0;   ///< when the blocks on its page were last asked whether they feed it
-    quint64 restedIn_ = 0; ///< the press that switched its page off
+    View here_;          ///< on its page
+    View elsewhere_;     ///< on all others
+    quint64 wiring_ = 0; ///< when the blocks on its page were last asked whether they feed it
 };

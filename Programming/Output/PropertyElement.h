@@ -26,7 +26,6 @@ public:
     void performAction() override;
     void letGo() override { followSoon(); }
     void containerWasEnabled() override;
-    void containerWasDisabled() override;
     void hierarchyDidChange() override;
     void elementsChangedIdentifiers(const IdentifierMap &newIdentifiers) override;
     QStringList settingsLines() const override;
@@ -73,6 +72,5 @@ private:
     bool saysOn_ = false;
     bool wantsOn_ = false; ///< the item
     std::weak_ptr<CorvaneElement> item_;
-    quint64 spokeIn_ = 0;  ///< the press for which it did
-    quint64 restedIn_ = 0; ///< the press that switched its page off
+    quint64 spokeIn_ = 0; ///< the press for which it did
 };

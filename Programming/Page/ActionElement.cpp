@@ -544,6 +544,8 @@ void ActionElement::containerWasEnabled()
 
 void ActionElement::containerWasDisabled()
 {
+    if (isEnabled())
+        restedIn_ = Pass::current.switchingPress;
     CorvaneElement::containerWasDisabled();
     letGo();
     followHearing();

@@ -201,6 +201,8 @@ protected:
     /// The block looks different.
     void redraw() const;
 
+    quint64 restedIn_ = 0; ///< the press that switched its page off
+
 private:
     static const Setting settings[];
     QVariant locationProperty() const;
