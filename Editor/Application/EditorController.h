@@ -38,6 +38,7 @@ protected:
     bool focusNextPrevChild(bool next) override;
 
 private:
+    bool restoreDocks();
     void setupStatusBar();
     void offerCommands();
     void refreshStatus();
@@ -50,7 +51,8 @@ private:
     const HelperController &helper_;
     bool isMasterEnabled_; ///< as last announced: the programming also rests while the machine sleeps
     bool isHelperChanging_ = false; ///< a start or stop was asked for and has not been seen yet
-    bool startsMaximized_ = false;  ///< until it is first used
+    bool isStarting_ = true;        ///< until it has kept its place for a moment
+    std::optional<Qt::WindowStates> stateAtStart_; ///< until it is first used
     std::optional<QRect> placeBeforeMaximized_;
     Platform::Timer placeTimer_;
     Platform::Timer helperDeadline_;

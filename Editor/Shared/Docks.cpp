@@ -183,11 +183,14 @@ void Dock::followPlace(bool isPulledOff)
            std::min(needed.height(), screen()->availableSize().height()));
 }
 
-/// The page gives a dock its room, and takes it back.
+/// The page gives a dock its room, and takes it back. What was pulled off has its own, and comes after the
+/// main window, or it would be behind that.
 void Dock::setVisible(bool isVisible)
 {
+    if (isFloating() || isVisible != isHidden())
+        return QDockWidget::setVisible(isVisible && (!isFloating() || parentWidget()->isVisible()));
     auto wanted = widths();
-    if (isVisible && isHidden() && widthInColumn_)
+    if (isVisible && widthInColumn_)
         wanted[this] = widthInColumn_;
     widthInColumn_ = wanted.value(this, widthInColumn_);
     QDockWidget::setVisible(isVisible);
