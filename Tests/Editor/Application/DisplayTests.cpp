@@ -62,6 +62,45 @@ TEST_F(WholeEditorFocus, HasTheKeyboardToItselfWhileItWaitsForAKey)
     AWAIT(savedKeys() == 2);
 }
 
+TEST_F(WholeEditor, WhatWasPulledOffIsInFrontAfterAnotherStart)
+{
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    press({XK_Control_L, XK_k});
+    click(placeOf("Pull Off").center());
+    latestOf(2);
+    press({XK_Control_L, XK_q});
+    ASSERT_TRUE(editor->endsWell());
+    editor.emplace(editorProgram, QStringList("--simulated"));
+    AWAIT(shown().size() == 2 && hasKeyboard(shown().front()));
+    click(placeOf("Keys").topRight() - QPoint(10, 12)); // closes it
+    AWAIT(shown().size() == 1);
+}
+
+/// Qt has no tab bar for tabs that are all closed.
+TEST_F(WholeEditor, StartsMaximizedWithTabsThatWereClosed)
+{
+    const auto start = [this] {
+        editor.emplace(editorProgram, QStringList("--simulated"));
+        AWAIT(shown().size() == 1 && hasKeyboard(shown().front()));
+        AWAIT(!widget("Inspector").place.isEmpty());
+    };
+    ASSERT_NO_FATAL_FAILURE(start());
+    const QRect column = placeOf("Inspector");
+    for (int i = 0; i < 2; ++i) {
+        press({XK_Alt_L, XK_i});
+        ASSERT_NO_FATAL_FAILURE(choose({3})); // New Inspector
+    }
+    QThread::msleep(500);
+    for (const int tabBar : {29, 0}) {
+        click({column.right() - 10, column.center().y() + 4 + tabBar + 12});
+        QThread::msleep(700); // two clicks are no double click
+    }
+    press({XK_Control_L, XK_q});
+    ASSERT_TRUE(editor->endsWell());
+    ASSERT_NO_FATAL_FAILURE(start());
+    EXPECT_EQ(placeOf("Inspector"), column);
+}
+
 TEST_F(WholeEditor, PlacesItsWindowsThroughTheXServerOfAWaylandSession)
 {
     // Whoever turns to this compositor waits for an answer for ever.
