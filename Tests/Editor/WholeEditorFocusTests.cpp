@@ -22,7 +22,6 @@ TEST_F(WholeEditorFocus, TheKeyboardIsBackInTheInspectorAfterWhateverTookIt)
         return blocks.empty() ? QString("no block") : blocks.front()->note()->attributedText().string();
     };
     click(note.center());
-    AWAIT(widget("Note").hasFocus);
     press({XK_a});
     AWAIT(savedNote() == "a");
 

@@ -1,5 +1,5 @@
 // Loaded into the editor: answers each line of its input, the accessible name of a widget, with where that is
-// on the screen, and whether the focus is in it.
+// on the screen, and whether the focus is in it. One that takes no clicks yet is nowhere.
 
 #include <QApplication>
 #include <QSocketNotifier>
@@ -14,7 +14,7 @@ static void answer()
     QRect place;
     bool hasFocus = false;
     for (QWidget *each : QApplication::allWidgets())
-        if (each->accessibleName() == name.c_str() && each->isVisible() &&
+        if (each->accessibleName() == name.c_str() && each->isVisible() && each->isEnabled() &&
             each->window()->rect().intersects(QRect(each->mapTo(each->window(), QPoint()), each->size()))) {
             place = QRect(each->mapToGlobal(QPoint()), each->size());
             hasFocus = each->isAncestorOf(QApplication::focusWidget());
