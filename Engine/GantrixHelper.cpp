@@ -207,6 +207,7 @@ void GantrixHelper::followState()
         engine.resume();
         state_ = Running;
     } else if (state_ == Idle) {
+        CorvanePrefs::sharedPrefs().masterEnable = true; // unless the user's settings say otherwise
         CorvanePrefs::sharedPrefs().readFromDisk();
         KnownDevicesController::sharedController().rebuild();
         engine.rebuild();

@@ -264,10 +264,11 @@ inline constexpr HelpText helpTexts[] = {
      QT_TRANSLATE_NOOP("Gantrix", "An Auto-Repeater turns its output ON and OFF at a constant rate for as "
                                   "long as its input is ON.")},
     {"SafetyElement", "BuildingBlock_Safety",
-     QT_TRANSLATE_NOOP("Gantrix", "A Safety building block releases all keys of the virtual keyboard or "
-                                  "all buttons of the virtual mouse, or disables all programming until you "
-                                  "choose Tools > Master Enable.\r\rKeep one on a spare button while you "
-                                  "try out something new.")},
+     QT_TRANSLATE_NOOP(
+         "Gantrix",
+         "A Safety building block releases all keys of the virtual keyboard or all buttons of the virtual "
+         "mouse, or disables all programming. To switch that on again, open this editor, and choose Tools > "
+         "Master Enable if it is still OFF.\r\rKeep one on a spare button while you try out something new.")},
     {"ScrollWheelElement", "BuildingBlock_ScrollWheel",
      QT_TRANSLATE_NOOP("Gantrix", "A Scroll Wheel building block is used to trigger a scroll wheel on "
                                   "Gantrix's virtual mouse.")},

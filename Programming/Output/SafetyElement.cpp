@@ -1,6 +1,7 @@
 #include "Basics/CorvanePrefs.h"
 #include "Output/Driver/MasterDriverInterface.h"
 #include "Output/VirtualDesktop/VirtualDesktop.h"
+#include "Platform/Log.h"
 #include "Programming/Page/ActionElement.h"
 #include "Programming/Page/BlockChoices.h"
 #include "Programming/Tree/RootGroup.h"
@@ -49,6 +50,7 @@ private:
 
     static void disableAll()
     {
+        Platform::logLine("a Safety block has switched off all programming");
         // Otherwise the programming would run again after the machine has slept.
         CorvanePrefs::sharedPrefs().masterEnable = false;
         const auto root = RootGroup::defaultRootGroup();

@@ -100,6 +100,16 @@ TEST(GantrixHelper, KeepsWhatRunsWhereTheProgrammingIsDamaged)
     EXPECT_EQ(runningPages(), "b");
 }
 
+TEST(GantrixHelper, RunsAgainAfterASafetyBlockWhenItIsStartedAnew)
+{
+    savePages({"a"});
+    GantrixHelper helper;
+    CorvanePrefs::sharedPrefs().masterEnable = false; // as such a block does
+    RootGroup::defaultRootGroup()->disable();
+    EXPECT_EQ(helper.reopen(), "");
+    EXPECT_EQ(runningPages(), "a");
+}
+
 namespace
 {
 
