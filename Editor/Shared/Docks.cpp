@@ -187,8 +187,9 @@ void Dock::followPlace(bool isPulledOff)
 /// main window, or it would be behind that.
 void Dock::setVisible(bool isVisible)
 {
+    const bool isEarly = isFloating() && parentWidget() && !parentWidget()->isVisible();
     if (isFloating() || isVisible != isHidden())
-        return QDockWidget::setVisible(isVisible && (!isFloating() || parentWidget()->isVisible()));
+        return QDockWidget::setVisible(isVisible && !isEarly);
     auto wanted = widths();
     if (isVisible && widthInColumn_)
         wanted[this] = widthInColumn_;
