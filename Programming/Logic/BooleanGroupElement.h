@@ -24,6 +24,7 @@ public:
 
     bool updateOutputValue(bool actionsEnabled) override;
     void determineInitialValue() override { setOutput(input().value(), false); }
+    bool isSource() const override { return !valueIdentifiers_.empty(); } ///< the others switch it, too
     bool commonPropertiesWithDictionary(QVariantMap &properties) const override;
     QStringList settingsLines() const override;
     void addExportDependencies(ExportDependencies &dependencies) const override;
