@@ -196,4 +196,10 @@ TEST_F(OutputWindowTest, GivesTheKeyboardBackOnceABlockHasTyped)
     testMachine().advance(60);
     QTest::qWait(100);
     EXPECT_TRUE(output.hasKeyboard()) << "the user has emptied it, and may go on there";
+
+    QTest::mouseClick(field()->viewport(), Qt::LeftButton);
+    QTest::keyClicks(field(), "b");
+    testMachine().advance(CorvanePrefs::sharedPrefs().outputDelay);
+    QTest::qWait(100);
+    EXPECT_TRUE(output.hasKeyboard() && field()->toPlainText().isEmpty()) << "a user who types there stays";
 }
