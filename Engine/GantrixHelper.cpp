@@ -37,7 +37,14 @@ constexpr auto logName = "Gantrix Helper";
 constexpr auto helperIsOff =
     "Only the editor runs the programming, since \"Enable the Helper\" is off in its "
     "Edit > Preferences > Helper.";
-constexpr auto masterIsOff = "Programming is switched off. Tools > Master Enable in the editor starts it.";
+
+/// Why the programming does nothing though it is run, if that is so.
+QStringList switchedOff()
+{
+    if (CorvanePrefs::sharedPrefs().masterEnable)
+        return {};
+    return {"Programming is switched off. Tools > Master Enable in the editor starts it."};
+}
 
 QString socketPath() { return applicationSupportFolder() + "/GantrixHelper"; }
 
@@ -64,8 +71,6 @@ QStringList problems(bool hasProgramming)
         problems << ProgrammingDocument::whyThereIsNone();
     if (!mayRun())
         problems << helperIsOff;
-    if (!CorvanePrefs::sharedPrefs().masterEnable)
-        problems << masterIsOff;
     return problems;
 }
 
@@ -182,7 +187,7 @@ int GantrixHelper::check()
         RootGroup::defaultRootGroup()->buildPages(
             programming); // it says which keyboards matter, and doesn't run
         const QStringList found = Machine::current().desktop().problems() + problemsOfUsedDevices() +
-                                  problems(!programming.isEmpty());
+                                  problems(!programming.isEmpty()) + switchedOff();
         for (const QString &problem : found)
             std::printf("%s\n", qPrintable(problem));
         Machine::current().mainLoop().stop(!found.isEmpty());
@@ -212,6 +217,8 @@ void GantrixHelper::followState()
         KnownDevicesController::sharedController().rebuild();
         engine.rebuild();
         state_ = Running;
+        for (const QString &problem : switchedOff())
+            logLine(problem);
     }
 }
 
@@ -227,7 +234,7 @@ QString GantrixHelper::reopen()
         return ProgrammingDocument::whyThereIsNone();
     stepBack();
     followState();
-    return {};
+    return active() ? switchedOff().join(' ') : QString();
 }
 
 void GantrixHelper::setKeyboardResourceID(qint32)

@@ -197,9 +197,14 @@ TEST_F(OutputWindowTest, GivesTheKeyboardBackOnceABlockHasTyped)
     QTest::qWait(100);
     EXPECT_TRUE(output.hasKeyboard()) << "the user has emptied it, and may go on there";
 
+    const auto typeAsUser = [&] {
+        QTest::keyClicks(field(), "b");
+        testMachine().advance(CorvanePrefs::sharedPrefs().outputDelay);
+        QTest::qWait(100);
+        return output.hasKeyboard() && field()->toPlainText().isEmpty();
+    };
+    EXPECT_TRUE(typeAsUser());
+    typeText("a");
     QTest::mouseClick(field()->viewport(), Qt::LeftButton);
-    QTest::keyClicks(field(), "b");
-    testMachine().advance(CorvanePrefs::sharedPrefs().outputDelay);
-    QTest::qWait(100);
-    EXPECT_TRUE(output.hasKeyboard() && field()->toPlainText().isEmpty()) << "a user who types there stays";
+    EXPECT_TRUE(typeAsUser()) << "a user who types there stays";
 }
