@@ -236,15 +236,15 @@ QMap<QDockWidget *, int> Dock::widths() const
 /// Left to itself, Qt gives the room of a dock that goes to the one beside it, not to the page.
 void Dock::keepWidths(const QMap<QDockWidget *, int> &widths)
 {
+    auto *window = qobject_cast<QMainWindow *>(parentWidget());
     QList<QDockWidget *> docks;
     QList<int> wanted;
-    for (const auto &[dock, width] : widths.asKeyValueRange())
-        if (!dock->isFloating() && !dock->isHidden()) {
+    for (const auto &[dock, width] : widths.asKeyValueRange()) // none while all are restored
+        if (window && window->dockWidgetArea(dock) && !dock->isFloating() && !dock->isHidden()) {
             docks << dock;
             wanted << width;
         }
-    auto *window = qobject_cast<QMainWindow *>(parentWidget());
-    if (window && !docks.isEmpty() && !QApplication::mouseButtons()) // while one is dragged there are gaps
+    if (!docks.isEmpty() && !QApplication::mouseButtons()) // while one is dragged there are gaps
         window->resizeDocks(docks, wanted, Qt::Horizontal);
 }
 
