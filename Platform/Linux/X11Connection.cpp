@@ -1,5 +1,7 @@
 #include "Platform/Linux/X11Connection.h"
 
+#include <csignal>
+
 namespace Platform
 {
 
@@ -13,6 +15,7 @@ std::unique_ptr<X11Connection> X11Connection::open()
 /// program.
 X11Connection::X11Connection(Display *opened) : display(opened), root(DefaultRootWindow(opened))
 {
+    std::signal(SIGPIPE, SIG_IGN);
     ::XSetErrorHandler([](Display *, XErrorEvent *) { return 0; });
     ::XSetIOErrorHandler([](Display *) { return 0; });
     ::XSetIOErrorExitHandler(

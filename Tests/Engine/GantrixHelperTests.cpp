@@ -300,10 +300,8 @@ TEST(GantrixHelper, TellsWhatKeepsItFromRunning)
     ASSERT_TRUE(prefs.writeToDisk(true));
     {
         HelperProcess helper;
-        const QDeadlineTimer end(20'000);
-        while (contentsOf(log).find("Master Enable") == std::string::npos && !end.hasExpired())
-            ;
-        EXPECT_FALSE(end.hasExpired());
+        EXPECT_TRUE(waitUntilActive());
+        EXPECT_THAT(contentsOf(log), HasSubstr("Master Enable"));
         helper.terminate();
         EXPECT_EQ(helper.end(), 0);
     }
