@@ -165,16 +165,20 @@ TEST_F(ElementGroupTest, ADocumentHoldsTheUsersChoiceAlsoWhenASwitchWasUndone)
     auto &layer = find("A");
     layer.switchTo(true); // by a key
     const auto undo = CorvaneUndoManager::currentUndoManager();
+    const auto undoAndRedoTwice = [&](int choiceBefore, const char *activeAfter) {
+        for (int times = 0; times < 2; ++times) {
+            undo->undo();
+            EXPECT_EQ(active(), "A");
+            EXPECT_EQ(layer.dictRepresentation()["Enabled"], choiceBefore);
+            undo->redo();
+            EXPECT_EQ(active(), activeAfter);
+            EXPECT_EQ(layer.dictRepresentation()["Enabled"], 0);
+        }
+    };
     undo->endTurn();
     layer.doDisable();
     undo->endTurn();
-    for (int times = 0; times < 2; ++times) {
-        undo->undo();
-        EXPECT_EQ(active(), "A");
-        EXPECT_EQ(layer.dictRepresentation()["Enabled"], 0);
-        undo->redo();
-        EXPECT_EQ(active(), "");
-    }
+    undoAndRedoTwice(0, "");
 
     // The key has switched it on again before the user takes back his own switch.
     undo->undo();
@@ -183,14 +187,7 @@ TEST_F(ElementGroupTest, ADocumentHoldsTheUsersChoiceAlsoWhenASwitchWasUndone)
     layer.doDisable();
     undo->endTurn();
     layer.switchTo(true);
-    for (int times = 0; times < 2; ++times) {
-        undo->undo();
-        EXPECT_EQ(active(), "A");
-        EXPECT_EQ(layer.dictRepresentation()["Enabled"], 1);
-        undo->redo();
-        EXPECT_EQ(active(), "A");
-        EXPECT_EQ(layer.dictRepresentation()["Enabled"], 0);
-    }
+    undoAndRedoTwice(1, "A");
 }
 
 TEST_F(ElementGroupTest, ReadsOlderConditions)
