@@ -12,8 +12,6 @@
 #include <QKeyEvent>
 #include <QWindow>
 
-#include <set>
-
 using namespace Platform;
 
 namespace
@@ -22,8 +20,6 @@ namespace
 // Seconds by which a window may hear of a key before its device tells of it, and after.
 constexpr double windowLead = 0.05;
 constexpr double windowLag = 0.25;
-
-std::set<const KeyCapture *> runningCaptures;
 
 SingleKeyEvent keyEvent(quint32 usage, quint32 usagePage, bool isPressed)
 {
@@ -68,19 +64,12 @@ std::optional<SingleKeyEvent> keyOfWindowEvent(const QKeyEvent &event)
 
 } // namespace
 
-bool KeyCapture::isAnyRunning() { return !runningCaptures.empty(); }
-
-KeyCapture::~KeyCapture()
-{
-    runningCaptures.erase(this);
-    grab(nullptr);
-}
+KeyCapture::~KeyCapture() { grab(nullptr); }
 
 void KeyCapture::start()
 {
     stop();
     isRunning_ = true;
-    runningCaptures.insert(this);
     listener_.start();
     qApp->installEventFilter(this);
     connect(qApp, &QGuiApplication::focusWindowChanged, this, &KeyCapture::focusWindowChanged);
@@ -91,7 +80,6 @@ void KeyCapture::stop()
 {
     isRunning_ = false;
     lastKey_.reset();
-    runningCaptures.erase(this);
     listener_.stop();
     windowKeys_.clear();
     endTimer_.invalidate();

@@ -25,7 +25,6 @@ public:
     KeyCapture(Filter filter, Handler handler) : filter_(filter), handler_(std::move(handler)) {}
     ~KeyCapture() override;
 
-    static bool isAnyRunning();
     bool isRunning() const { return isRunning_; }
     void start();
     void stop();

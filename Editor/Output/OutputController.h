@@ -1,19 +1,18 @@
 #pragma once
 
-#include "Platform/Notifications.h"
-
 #include <QObject>
 
 #include <map>
+#include <optional>
 
-class OutputWindow;
+class OutputText;
 class QKeyEvent;
 class SingleWindow;
 
 /// The window that gets what blocks type while the editor is in front.
 ///
-/// Keys go out at once, while a window takes its time to become active and may be refused. So it is not the
-/// focus that brings them here: they are taken from whichever window they reach, and none acts on the editor.
+/// It needs no keyboard for that, which stays where the user has it: such keys are taken from whichever
+/// window they reach, and none acts on the editor.
 class OutputController : public QObject
 {
 public:
@@ -23,19 +22,16 @@ public:
     /// Null while there is no main window.
     static OutputController *sharedController();
 
-    /// Gives the window the keyboard, unless the user is in another application or in the midst of something.
-    void prepareForInput();
     /// For output that does not come as keys.
     void append(const QString &text);
-    bool hasKeyboard() const;
     /// Whether a text field of another window has the keyboard.
     bool isUserTyping() const;
 
 private:
     bool eventFilter(QObject *receiver, QEvent *event) override;
     bool takesKey(QKeyEvent &event);
-    /// Shows it while the editor is in front, and leaves the keyboard where it is.
-    OutputWindow &revealedWindow();
+    /// Shows the window while the editor is in front, and leaves the keyboard where it is.
+    OutputText &revealedText();
 
     SingleWindow &window_;
     struct TakenKey {
@@ -43,5 +39,4 @@ private:
         bool isDown = false;
     };
     std::map<quint32, TakenKey> takenKeys_; ///< by scan code
-    Platform::Observations observations_;
 };

@@ -219,6 +219,12 @@ std::shared_ptr<const KeyboardLayoutData> layoutWithRules(const xkb_rule_names &
 
 KeyboardLayoutData layoutOfKeymap(const XkbKeymap &keymap) { return Builder(keymap).build(); }
 
+QString composedText(xkb_keysym_t deadKey, xkb_keysym_t next)
+{
+    static const Composer composer;
+    return isDeadKey(deadKey) ? composer.compose(deadKey, next) : QString();
+}
+
 std::optional<XkbNames> XkbNames::ofDescription(const QString &description)
 {
     const Handle<rxkb_context> context(rxkb_context_new(RXKB_CONTEXT_LOAD_EXOTIC_RULES),

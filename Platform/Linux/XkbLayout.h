@@ -22,6 +22,9 @@ struct XkbKeymap {
 
 KeyboardLayoutData layoutOfKeymap(const XkbKeymap &keymap);
 
+/// What a dead key and the next one type together, by their symbols. Empty where they don't.
+QString composedText(xkb_keysym_t deadKey, xkb_keysym_t next);
+
 /// The names by which xkbcommon knows a layout, such as "de" and "nodeadkeys", and the user's options.
 struct XkbNames {
     QByteArray layout;

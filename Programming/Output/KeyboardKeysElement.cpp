@@ -30,12 +30,6 @@ KeyboardKeysElement::KeyboardKeysElement()
                           [this](const Notification &) { redraw(); });
 }
 
-bool KeyboardKeysElement::pressesOnlyModifiers() const
-{
-    return std::ranges::all_of(SingleKeyEvent::eventsWithArray(trueKeys_ + falseKeys_),
-                               &SingleKeyEvent::isModifier);
-}
-
 void KeyboardKeysElement::buildCorvaneTasks(TaskLists &onTaskList, TaskLists &offTaskList) const
 {
     onTaskList = taskListsPressing(trueKeys_);

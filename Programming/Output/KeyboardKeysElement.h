@@ -13,7 +13,6 @@ public:
     QStringList settingsLines() const override;
 
 protected:
-    bool pressesOnlyModifiers() const override;
     void buildCorvaneTasks(TaskLists &onTaskList, TaskLists &offTaskList) const override;
     void updateImageBuilder(ElementImageBuilder &builder) const override;
     TaskLists taskListsPressing(const QVariantList &keys) const;

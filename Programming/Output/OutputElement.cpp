@@ -134,15 +134,10 @@ void OutputElement::rebuildTaskLists()
             taskList.setHolder(holder_);
 }
 
-const OutputElement::TaskLists &OutputElement::currentTaskList() const
-{
-    return output().value() ? onTaskList_ : offTaskList_;
-}
-
 void OutputElement::performAction()
 {
     mayHoldKeys_ = true;
-    performTaskList(currentTaskList());
+    performTaskList(output().value() ? onTaskList_ : offTaskList_);
 }
 
 void OutputElement::makeUpMissedOff()

@@ -36,8 +36,6 @@ protected:
     /// Something other than a setting has changed what is put out.
     void rebuildTaskLists();
     void settingChanged(const Setting &setting) override;
-    /// What the value of the output asks for.
-    const TaskLists &currentTaskList() const;
 
 private:
     static const Setting settings[];

@@ -1,7 +1,6 @@
 #include "Programming/Output/TimedOutputElement.h"
 
 #include "Basics/Localizers.h"
-#include "Basics/ProgramRole.h"
 #include "Platform/TextFormat.h"
 #include "Programming/Timing/TimingElement.h"
 
@@ -10,7 +9,6 @@
 
 using namespace Platform;
 
-const NotificationName TimedOutputElementWillType{"TimedOutputElementWillType"};
 const NotificationName TimedOutputElementChanged{"TimedOutputElementChanged"};
 
 namespace
@@ -46,13 +44,6 @@ bool TimedOutputElement::changeKeysPerSecond(const QVariant &value)
 double TimedOutputElement::millisecondsPerKey() const
 {
     return limitKeySpeed_ && keysPerSecond_ > 0 ? std::min(longestPause, 1000 / keysPerSecond_) : 0;
-}
-
-void TimedOutputElement::performAction()
-{
-    if (programRole() == ProgramRole::Editor && !currentTaskList().empty() && !pressesOnlyModifiers())
-        post(TimedOutputElementWillType, this);
-    OutputElement::performAction();
 }
 
 QStringList TimedOutputElement::typingLines(const TypingTexts &texts, const QString &onKeys,

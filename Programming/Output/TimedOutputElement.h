@@ -2,9 +2,6 @@
 
 #include "Programming/Output/OutputElement.h"
 
-/// Posted in the editor before a block types, for the window that is to get the keystrokes.
-extern const Platform::NotificationName TimedOutputElementWillType;
-
 /// Base of the blocks that type, as fast as possible or at a speed that slower programs can follow.
 class TimedOutputElement : public OutputElement
 {
@@ -12,11 +9,7 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    void performAction() override;
-
 protected:
-    /// Then it types nothing: it is there for the mouse or for the user's keys.
-    virtual bool pressesOnlyModifiers() const { return false; }
     /// The milliseconds that each key or character takes; 0 for as fast as possible.
     double millisecondsPerKey() const;
     struct TypingTexts {

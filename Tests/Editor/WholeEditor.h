@@ -171,6 +171,18 @@ protected:
         return windows.empty() ? Shown() : windows.back();
     }
 
+    /// The one that a click would hit.
+    Window windowAt(const QPoint &place) const
+    {
+        const Window root = DefaultRootWindow(display_);
+        Window found = root;
+        QPoint inIt;
+        for (Window child = root; child; found = child ? child : found)
+            XTranslateCoordinates(display_, root, found, place.x(), place.y(), &inIt.rx(), &inIt.ry(),
+                                  &child);
+        return found;
+    }
+
     QString titleOf(const Shown &window) const
     {
         XTextProperty name{};

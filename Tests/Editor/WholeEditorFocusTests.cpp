@@ -162,18 +162,29 @@ TEST_F(WholeEditorFocus, AMenuThatWasClosedAgainTakesNothingFromThePage)
     }
 }
 
-/// The Output window comes with the keyboard, and gives it back when it is empty again.
-TEST_F(WholeEditorFocus, DeleteMeansTheBlockAlsoAfterItWasTried)
+TEST_F(WholeEditorFocus, TheOutputWindowComesInFrontWithoutTheKeyboardSoThatDeleteMeansTheBlock)
 {
     storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"\n"
                      "block text \"Keyboard String\" \"True Text\"=a Location=\"{100, 340}\"\nwire key>text");
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
     press({XK_Home});
+    press({XK_Control_L, XK_i});
+    click(placeOf("Pull Off").center());
+    const Shown inspector = latestOf(2);
     AWAIT(outputOfDeviceBlock());
     click(*outputOfDeviceBlock() - QPoint(50, 12));
     press({XK_1});
-    AWAIT(hasKeyboard(latestOf(2)));
-    AWAIT((press({XK_Delete}), press({XK_Control_L, XK_s}), storedPages().front()->elements().size() == 1));
+    const Shown output = latestOf(3);
+    const QPoint title = placeOf("Inspector").topLeft() + QPoint(100, 10);
+    drag(title, title + output.frame.topLeft() - inspector.frame.topLeft());
+    AWAIT(windowAt(output.frame.center()) == inspector.id);
+    focus(shown().front());
+    QThread::msleep(2500); // until the text has gone
+    press({XK_1});
+    AWAIT(windowAt(output.frame.center()) == output.id);
+    QThread::msleep(500); // by then it would have the keyboard
+    press({XK_Delete});
+    AWAIT((press({XK_Control_L, XK_s}), storedPages().front()->elements().size() == 1));
 }
 
 /// A program on a network share that hangs keeps the editor from hearing of any other.

@@ -50,8 +50,6 @@ void ControlTable::setRows(std::vector<CellList::Row> rows, ElementTypes control
         stopFollowing();
 }
 
-bool ControlTable::isFollowing() const { return follows_->isChecked(); }
-
 void ControlTable::stopFollowing() { follows_->setChecked(false); }
 
 bool ControlTable::eventFilter(QObject *receiver, QEvent *event)
@@ -62,7 +60,7 @@ bool ControlTable::eventFilter(QObject *receiver, QEvent *event)
             reason != Qt::MenuBarFocusReason && !list_->isAncestorOf(QApplication::focusWidget()))
             stopFollowing();
     }
-    if (event->type() != QEvent::KeyPress || !isFollowing() || receiver != &list_->view())
+    if (event->type() != QEvent::KeyPress || !follows_->isChecked() || receiver != &list_->view())
         return false;
     // There must be a way out without a mouse.
     const int key = static_cast<QKeyEvent *>(event)->key();
@@ -86,7 +84,7 @@ void ControlTable::stopEvents()
 void ControlTable::rebuildEventValues()
 {
     stopEvents();
-    if (!isFollowing())
+    if (!follows_->isChecked())
         return;
     for (const auto &source : SourceController::sharedSourceController().allSources()) {
         if (!source->coordinator() || !source->coordinator()->isAvailable() || !isShownDevice_(*source))

@@ -20,7 +20,6 @@ public:
     CellList &list() const { return *list_; }
     /// With a control for each row, or with none.
     void setRows(std::vector<CellList::Row> rows, ElementTypes controls);
-    bool isFollowing() const;
     void stopFollowing();
 
 private:

@@ -1,14 +1,10 @@
 #include "Editor/Output/OutputController.h"
 
 #include "Basics/CorvanePrefs.h"
-#include "Editor/Capture/KeyCapture.h"
-#include "Editor/Workspace/Panes/ControlTable.h"
 #include "Platform/Linux/LinuxKeyCodes.h"
-#include "Support/Programming.h"
 #include "Support/TestMachine.h"
 #include "Support/Windows.h"
 
-#include <QCheckBox>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QTest>
@@ -30,9 +26,10 @@ protected:
         ASSERT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == &mainWindow; }, 20'000));
     }
 
-    void send(QEvent::Type type, int key, quint16 code, const QString &text = {}, bool isRepeat = false)
+    void send(QEvent::Type type, int key, quint16 code, const QString &text = {}, bool isRepeat = false,
+              quint32 symbol = 0)
     {
-        QKeyEvent event(type, key, {}, code + scanCodeOffset, 0, 0, text, isRepeat);
+        QKeyEvent event(type, key, {}, code + scanCodeOffset, symbol, 0, text, isRepeat);
         event.setTimestamp(++time);
         QApplication::sendEvent(&mainWindow, &event);
     }
@@ -83,43 +80,20 @@ TEST_F(OutputWindowTest, GetsTheKeysOfBlocksAndLeavesTheUserTheirs)
     EXPECT_EQ(mainWindow.releases, 1);
 }
 
-TEST_F(OutputWindowTest, ComesForABlockThatTypesButNotForAModifierOrWhileTheUserPressesKeys)
+/// Qt does so only for a text field that has the keyboard.
+TEST_F(OutputWindowTest, JoinsAccentsAndLetters)
 {
-    const Programming programming{{{"a", "TestSource"},
-                                   {"b", "TestSource"},
-                                   {"shift", "SingleKey", {{"True Keys", QVariantList{0x100E1}}}},
-                                   {"text", "Keyboard String", {{"True Text", "on"}, {"False Text", "off"}}}},
-                                  {"a>shift", "b>text"}};
-    programming.send("b", 1); // the rest of the user's word would go to the window
-    programming.send("b", 0);
-    EXPECT_FALSE(isShown());
-
-    mainWindow.setReadOnly(true);
-    programming.send("a", 1);
-    KeyCapture capture(KeyCapture::AllDevices, [](SingleKeyEvent) {});
-    capture.start();
-    programming.send("b", 1);
-    capture.stop();
-    EXPECT_FALSE(isShown());
-
-    ControlTable table("Controls", {{}}, [](const HIDActivitySource &) { return true; });
-    table.setParent(&mainWindow);
-    table.show();
-    findNamed<QCheckBox>(table, "Select the Control Being Used")->setChecked(true);
-    programming.send("b", 0);
-    programming.send("b", 1);
-    EXPECT_FALSE(isShown()) << "what is typed next is the control's name";
-    table.stopFollowing();
-
-    SimulatedApplications &applications = testMachine().applications();
-    applications.bringToFront(applications.launch("/opt/terminal"));
-    programming.send("b", 0);
-    EXPECT_FALSE(isShown()) << "the block types into what has just come to the front";
-    applications.bringToFront(nullptr);
-
-    programming.send("b", 1);
-    EXPECT_TRUE(isShown());
-    EXPECT_TRUE(QTest::qWaitFor([&] { return output.hasKeyboard(); }, 20'000));
+    constexpr quint32 acute = 0xFE51, circumflex = 0xFE52;
+    const std::pair<quint32, QString> keys[] = {{acute, ""},      {'e', "e"}, {'e', "e"},
+                                                {circumflex, ""}, {' ', " "}, {circumflex, ""},
+                                                {circumflex, ""}, {'a', "a"}};
+    for (quint16 code = 30; const auto &[symbol, text] : keys) {
+        keysOfBlocks = {++code};
+        send(QEvent::KeyPress, symbol < acute ? int(symbol) : int(Qt::Key_Dead_Acute), code, text, false,
+             symbol);
+    }
+    testMachine().advance(frame);
+    EXPECT_EQ(field()->toPlainText(), "ée^^a");
 }
 
 /// Each change lays out the whole line anew, which for thousands of keys takes half a minute.
@@ -167,44 +141,4 @@ TEST_F(OutputWindowTest, ClearsItselfAWhileAfterTheLastChange)
     output.append("stays");
     testMachine().advance(60);
     EXPECT_EQ(field()->toPlainText(), "stays");
-}
-
-TEST_F(OutputWindowTest, GivesTheKeyboardBackOnceABlockHasTyped)
-{
-    mainWindow.setReadOnly(true);
-    const auto typeText = [&](const QString &text) {
-        output.prepareForInput();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return output.hasKeyboard(); }, 20'000));
-        if (!text.isEmpty())
-            output.append(text);
-        testMachine().advance(frame);
-    };
-    for (const QString text : {"", "a"}) {
-        typeText(text);
-        testMachine().advance(CorvanePrefs::sharedPrefs().outputDelay);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !output.hasKeyboard(); }, 20'000)) << text.toStdString();
-    }
-
-    typeText("a");
-    QTest::keyClicks(field(), "b"); // meant for the main window, perhaps
-    testMachine().advance(CorvanePrefs::sharedPrefs().outputDelay);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !output.hasKeyboard(); }, 20'000));
-
-    typeText("a");
-    field()->selectAll();
-    QTest::keyClick(field(), Qt::Key_Delete);
-    testMachine().advance(60);
-    QTest::qWait(100);
-    EXPECT_TRUE(output.hasKeyboard()) << "the user has emptied it, and may go on there";
-
-    const auto typeAsUser = [&] {
-        QTest::keyClicks(field(), "b");
-        testMachine().advance(CorvanePrefs::sharedPrefs().outputDelay);
-        QTest::qWait(100);
-        return output.hasKeyboard() && field()->toPlainText().isEmpty();
-    };
-    EXPECT_TRUE(typeAsUser());
-    typeText("a");
-    QTest::mouseClick(field()->viewport(), Qt::LeftButton);
-    EXPECT_TRUE(typeAsUser()) << "a user who types there stays";
 }

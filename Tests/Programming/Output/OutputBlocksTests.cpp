@@ -10,7 +10,6 @@
 #include "Programming/Output/CursorElement.h"
 #include "Programming/Output/SingleKeyElement.h"
 #include "Programming/Output/SingleKeyEvent.h"
-#include "Programming/Output/TimedOutputElement.h"
 #include "Programming/Wiring/ConnectionController.h"
 
 #include <gmock/gmock.h>
@@ -385,18 +384,6 @@ TEST_F(OutputBlocksTest, TheEditorHoldsNoButtonThatItsUserNeeds)
     programming.send("in", 0);
     events();
     EXPECT_EQ(eventsAfter(programming, 1), "button 3 down");
-}
-
-TEST_F(OutputBlocksTest, TheEditorHearsThatABlockWillType)
-{
-    setProgramRole(ProgramRole::Editor);
-    int count = 0;
-    Observations observations;
-    observations.observe(TimedOutputElementWillType, [&](const Notification &) { ++count; });
-    Programming programming = oneBlock("Keyboard String", {{"True Text", "a"}});
-    programming.send("in", 1);
-    programming.send("in", 0);
-    EXPECT_EQ(count, 1);
 }
 
 // The pointer
