@@ -1,6 +1,8 @@
 #pragma once
 
+#include <QGuiApplication>
 #include <QMimeData>
+#include <QMouseEvent>
 #include <QPlainTextEdit>
 #include <QTextEdit>
 
@@ -49,6 +51,18 @@ protected:
             return;
         prepareFor(source->text());
         Field::insertFromMimeData(source);
+    }
+
+    /// A text that was dragged out has been let go elsewhere, and the field would hear of no release. It
+    /// would scroll on, and with each step begin to drag anew.
+    void mouseMoveEvent(QMouseEvent *event) override
+    {
+        Field::mouseMoveEvent(event);
+        if (event->buttons() && !QGuiApplication::mouseButtons()) {
+            QMouseEvent release(QEvent::MouseButtonRelease, event->position(), event->globalPosition(),
+                                Qt::LeftButton, {}, {});
+            this->mouseReleaseEvent(&release);
+        }
     }
 };
 

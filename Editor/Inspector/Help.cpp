@@ -1,6 +1,7 @@
 #include "Editor/Inspector/Help.h"
 
 #include "Basics/Texts/HelpTexts.h"
+#include "Kit/TextArea.h"
 #include "Kit/WindowAdditions.h"
 #include "Platform/Bundle.h"
 
@@ -72,9 +73,9 @@ HelpTopic Inspector::helpFor(const Elements &elements)
 void Inspector::openHelpBook(const QString &anchor, QWidget *mainWindow)
 {
     constexpr QSize size(480, 540);
-    static QPointer<QTextBrowser> book;
+    static QPointer<BasicTextArea<QTextBrowser>> book;
     if (!book) {
-        book = new QTextBrowser(mainWindow);
+        book = new BasicTextArea<QTextBrowser>(mainWindow);
         book->setWindowFlag(Qt::Tool);
         closeByKeys(*book, {QKeySequence::Close, Qt::Key_Escape});
         book->setAttribute(Qt::WA_DeleteOnClose);
