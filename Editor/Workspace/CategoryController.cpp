@@ -35,6 +35,7 @@ bool CategoryController::askForExportOptions()
     dialog.setWindowTitle(localized("Export"));
     auto *everything = Widgets::button<QRadioButton>(localized("All Items"));
     auto *selection = Widgets::button<QRadioButton>(localized("Selected Items"));
+    const QString missing = missingFromSelection();
     auto *description = new TextArea(exportDescription_);
     description->setTabChangesFocus(true);
     using namespace Layout;
@@ -42,6 +43,7 @@ bool CategoryController::askForExportOptions()
          column({form({{localized("Export"), everything},
                        {{}, selection},
                        {localized("Description"), description}}),
+                 missing.isEmpty() ? nullptr : Widgets::label(missing),
                  Widgets::dialogButtons(dialog, localized("Export…"), localized("Cancel"))}),
          edge);
     (exportsEverything_ ? everything : selection)->setChecked(true);

@@ -40,6 +40,8 @@ public:
 
     virtual bool canExportCurrentSelection() const = 0;
     virtual QString defaultExportFilename() const;
+    /// What the selection lacks without the rest of the category.
+    virtual QString missingFromSelection() const { return {}; }
     /// What an export file holds of everything in the category, or of its selection. Empty when there is
     /// nothing.
     virtual QVariantMap scratchpadDictionary(bool everything, const QString &userDescription) const = 0;

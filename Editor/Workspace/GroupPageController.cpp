@@ -5,6 +5,7 @@
 #include "Editor/Transfer/BlockTransfer.h"
 #include "Editor/Transfer/ExportFile.h"
 #include "Editor/Workspace/CollectionWSController.h"
+#include "Programming/Modifiers/ModifiedActionElement.h"
 #include "Programming/Page/ElementPage.h"
 
 #include <QApplication>
@@ -142,16 +143,21 @@ void GroupPageController::followReplays()
     observe(ActionElementConnectionChanged, [this](const Notification &change) {
         replayed_.rewired.push_back(shared(as<ActionElement>(change.sender)));
     });
+    observe(ModifierElementActivationChanged, [this](const Notification &change) {
+        replayed_.required.push_back(shared(as<ActionElement>(change.sender)));
+    });
 }
 
 void GroupPageController::showReplayed(const UndoManager::Targets &targets)
 {
     host_.showProgramming();
-    const auto [moved, rewired] = std::exchange(replayed_, {});
+    const auto [moved, rewired, required] = std::exchange(replayed_, {});
     Items groups, panes, rows;
     Blocks blocks;
     for (const Item &element : elementsShowing(targets)) {
         const auto block = as<ActionElement>(element);
+        if (block && std::ranges::count(required, block))
+            continue;
         const Item item = block ? element->parent() : element;
         if (block)
             blocks.push_back(block);
@@ -312,6 +318,26 @@ QString GroupPageController::defaultExportFilename() const
 {
     const Items items = chosenItems();
     return items.empty() ? CategoryController::defaultExportFilename() : items.front()->title();
+}
+
+QString GroupPageController::missingFromSelection() const
+{
+    const Items chosen = chosenItems();
+    QStringList missing;
+    const auto add = [&](const auto &modifiers) {
+        for (const auto &modifier : modifiers)
+            if (std::ranges::none_of(chosen, [&](const Item &it) { return modifier->hasAncestor(it.get()); }))
+                missing << localized(
+                    "The selected items need the Modifier \"%@\" on the page \"%@\", which isn't selected.",
+                    modifier->name(), modifier->parent()->title());
+    };
+    for (const Item &item : chosen)
+        if (const auto collection = as<ElementCollection>(item))
+            for (const auto &block : collection->allDescendantsOfKind<ModifiedActionElement>())
+                for (const auto requirement : {ModifierElement::RequiredOn, ModifierElement::RequiredOff})
+                    add(block->requiredModifiers(requirement));
+    missing.removeDuplicates();
+    return missing.join('\n');
 }
 
 QVariantMap GroupPageController::scratchpadDictionary(bool everything, const QString &userDescription) const

@@ -22,6 +22,7 @@ public:
 
     bool canExportCurrentSelection() const override { return !chosenItems().empty(); }
     QString defaultExportFilename() const override;
+    QString missingFromSelection() const override;
     QVariantMap scratchpadDictionary(bool everything, const QString &userDescription) const override;
 
     void showImported(const Items &items);
@@ -60,6 +61,7 @@ private:
     struct {
         Items moved; ///< also what came or went
         Blocks rewired;
+        Blocks required; ///< Modifiers that other blocks now require or don't, which only those show
     } replayed_;
     TreeObserver tree_{[this] { followProgramming(); }};
     Platform::Observations observations_;

@@ -15,6 +15,7 @@
 #include "Platform/Folders.h"
 #include "Platform/PropertyLists/PropertyList.h"
 #include "Programming/Configurations/ControllerPage.h"
+#include "Programming/Modifiers/ModifierElement.h"
 #include "Programming/Notes/ElementNote.h"
 #include "Programming/Output/PropertyElement.h"
 #include "Programming/Page/ActionElement.h"
@@ -235,6 +236,39 @@ TEST_F(WorkspaceWindow, UndoAndRedoScrollToTheBlocksThatTheyChange)
             EXPECT_TRUE(shown.editor().visibleRect.contains(far->elementBounds(false)));
         }
         undo();
+    }
+}
+
+TEST_F(WorkspaceWindow, UndoAndExportKnowOfTheModifierThatAKeyRequiresOfAnotherPage)
+{
+    const auto add = [&](const char *page, const QVariantMap &settings) {
+        const auto added = ActionElement::actionElementWithDictionary(settings);
+        as<ElementPage>(item(page))->doAddChildren({added});
+        return added;
+    };
+    const auto modifier = as<ModifierElement>(add("a1", {{"Type", "Modifier"}, {"Name", "Shift"}}));
+    const auto key = add("p", {{"Type", "Application"}});
+    modifier->doActivateIdentifier(key->identifier(), ModifierElement::RequiredOn);
+    click(row("p"));
+    EXPECT_TRUE(view.currentController().missingFromSelection().contains("\"Shift\" on the page \"a1\""));
+    click(row("A"), Qt::ControlModifier);
+    EXPECT_EQ(view.currentController().missingFromSelection(), "");
+    click(row("p"));
+    auto *page = view.currentPane().findChild<QAbstractScrollArea *>();
+    const std::function<void()> edits[] = {
+        [&] {
+            for (const Command command : {Command::SelectAll, Command::Copy, Command::Paste})
+                Commands::perform(command, page);
+            EXPECT_EQ(modifier->dictRepresentation()["Active When True"].toList().size(), 2);
+        },
+        [&] { modifier->doRemoveIdentifier(key->identifier()); },
+    };
+    for (const auto &edit : edits) {
+        edit();
+        settle();
+        undo();
+        settle();
+        EXPECT_EQ(selected(), "p");
     }
 }
 
