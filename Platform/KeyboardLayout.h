@@ -40,6 +40,7 @@ struct KeyboardLayoutData {
     std::vector<KeyTable> tables;
     std::vector<QString> terminators; ///< what a dead key types alone, the first for state 1
     quint16 optionKey = 0x3A;         ///< the key that gives the tables of the option bit
+    quint16 shiftKey = 0x38;          ///< the same for Shift
     /// The tables show an ANSI keyboard; on a JIS keyboard the system takes some characters from other keys.
     bool showsANSIKeyboard = false;
 

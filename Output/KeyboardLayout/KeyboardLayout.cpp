@@ -193,7 +193,7 @@ QByteArray KeyboardLayout::recordsOf(const KeystrokePair &pair, bool isFirstOfTe
         quint16 keyCode;
     } modifierKeys[] = {{Layout::Command, 0x37},
                         {Layout::Option, data_->optionKey}, // after Shift it may be the Compose key
-                        {Layout::Shift, 0x38},
+                        {Layout::Shift, data_->shiftKey},
                         {Layout::Control, 0x3B}};
 
     QByteArray records;

@@ -96,7 +96,9 @@ public:
     Data build()
     {
         const quint32 levelThree = findLevelThree();
-        data_.tables.emplace_back(); // keys with control type nothing
+        if (!(keymap_.modifiersOfKey(keyOf(data_.shiftKey)) & XkbKeymap::Shift))
+            data_.shiftKey = rightShift; // the left one may change the layout
+        data_.tables.emplace_back();     // keys with control type nothing
         for (quint8 modifiers = 0; modifiers < Data::modifierBytes; ++modifiers) {
             if (!(modifiers & Data::Control))
                 data_.tableOfModifiers[modifiers] =
@@ -109,10 +111,11 @@ public:
     }
 
 private:
+    static constexpr quint16 rightShift = 0x3C, rightAlt = 0x3D;
+
     /// The modifiers of the key that gives a third character to the others: the right Alt key, if it is one.
     quint32 findLevelThree()
     {
-        constexpr quint16 rightAlt = 0x3D;
         quint32 modifiers = 0;
         for (quint16 keyCode = 0; keyCode < Data::keyCodes; ++keyCode) {
             const quint32 key = keyOf(keyCode);

@@ -41,6 +41,21 @@ TEST(LinuxKeyboardLayouts, ChooseThirdCharactersWithAltGrAlsoWhereAnotherKeyDoes
         EXPECT_EQ(layoutWithNames({"de", "", options})->optionKey, key) << options;
 }
 
+TEST(LinuxKeyboardLayouts, TypeCapitalsWithTheRightShiftWhereTheLeftOneChangesTheLayout)
+{
+    constexpr quint16 leftShift = 0x38, rightShift = 0x3C;
+    const XServer server;
+    const auto connection = X11Connection::open();
+    ASSERT_TRUE(connection);
+    for (const auto &[option, key] :
+         {std::pair("grp:rshift_toggle", leftShift), {"grp:lshift_toggle", rightShift}}) {
+        SCOPED_TRACE(option);
+        ASSERT_EQ(QProcess::execute("setxkbmap", {"us,ru", "-option", "", "-option", option}), 0);
+        EXPECT_EQ(LinuxKeyboardLayouts().current()->shiftKey, key);
+        EXPECT_EQ(layoutWithNames({"us", "", option})->shiftKey, key);
+    }
+}
+
 TEST(LinuxKeyboardLayouts, OpenNoFileThatADesktopNames)
 {
     const QTemporaryDir folder;
