@@ -78,7 +78,8 @@ VirtualDeviceController::bestVirtualDeviceForAttributes(const HIDDevice &attribu
             continue;
         if (device->serialNumber() == attributes.serialNumber())
             return device;
-        if (!namesake && device->name() == attributes.product())
+        if (device->name() == attributes.product() &&
+            (!namesake || (device->running() && !namesake->running())))
             namesake = device;
     }
     return namesake;

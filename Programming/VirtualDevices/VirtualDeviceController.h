@@ -17,7 +17,8 @@ public:
 
     // Each of these answers null when there is none.
     std::shared_ptr<VirtualDevice> virtualDeviceWithSerialNumber(const QString &serialNumber) const;
-    /// Among those of its usage the one with its serial number, else the first with its name.
+    /// Among those of its usage the one with its serial number, else one with its name: the first that runs,
+    /// if any does.
     std::shared_ptr<VirtualDevice> bestVirtualDeviceForAttributes(const HIDDevice &attributes) const;
 
     bool hasRefusedDevices() const { return std::ranges::any_of(devices(), &VirtualDevice::wasRefused); }

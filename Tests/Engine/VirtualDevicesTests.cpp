@@ -158,6 +158,17 @@ TEST_F(VirtualDevicesTest, ValuesReachTheirControls)
         EXPECT_EQ(report(page, usage, value, index), expected) << index << " " << usage << " " << value;
 }
 
+TEST_F(VirtualDevicesTest, AKeyWhoseDeviceIsGonePressesTheNamesakeThatRuns)
+{
+    start({deviceDictionary("VirtualJoystick", "Stick", 0x100, {{"Enabled", false}}),
+           deviceDictionary("VirtualJoystick", "Stick", 0x200)});
+    HIDDeviceFields gone = device()->deviceAttributes()->fields();
+    gone.serialNumber = "300";
+    gone.product = "Stick";
+    const auto &controller = VirtualDeviceController::sharedController();
+    EXPECT_EQ(controller.bestVirtualDeviceForAttributes(HIDDeviceAttributes(gone)), device(1));
+}
+
 TEST_F(VirtualDevicesTest, NobodyIsOfferedThatThePenIsNear)
 {
     start({deviceDictionary("VirtualPointer", "T", 0x100)});
