@@ -15,6 +15,7 @@
 #include <QPlainTextEdit>
 #include <QPointer>
 #include <QTextEdit>
+#include <QTreeWidget>
 
 namespace
 {
@@ -198,6 +199,8 @@ std::optional<CommandHandler> handlerOf(Command command, QWidget *widget)
         return handlerOfArea(text);
     if (auto *text = qobject_cast<QPlainTextEdit *>(widget))
         return handlerOfArea(text);
+    if (auto *list = qobject_cast<QTreeWidget *>(widget); list && command == Command::SelectAll)
+        return CommandHandler{command, [=] { list->selectAll(); }};
     return {};
 }
 

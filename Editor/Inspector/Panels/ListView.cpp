@@ -12,9 +12,8 @@ ListView::ListView(PropertiesController &controller, const Forms::Control &contr
     addGrowing(list_);
     list_->setMinimumHeight(112); // with its buttons
     list_->prepareField = prepareField;
-    // Or they would go on to the blocks on the page.
-    Commands::offer(&list_->view(), {{Command::SelectAll, [this] { list_->view().selectAll(); }},
-                                     {Command::Delete, [this] { remove_->click(); },
+    // Or it would go on to the blocks on the page.
+    Commands::offer(&list_->view(), {{Command::Delete, [this] { remove_->click(); },
                                       [this] { return CommandState{remove_ && remove_->isEnabled()}; }}});
 }
 

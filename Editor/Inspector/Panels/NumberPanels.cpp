@@ -35,9 +35,8 @@ public:
                 writeTable();
             },
             localized("Remove the currently selected values"));
-        // Or they would go on to the blocks on the page.
-        Commands::offer(list_, {{Command::SelectAll, [this] { list_->view().selectAll(); }},
-                                {Command::Delete, [=] { remove->click(); },
+        // Or it would go on to the blocks on the page.
+        Commands::offer(list_, {{Command::Delete, [=] { remove->click(); },
                                  [=] { return CommandState{remove->isEnabled()}; }}});
         header_->setSectionsClickable(true);
         header_->setSortIndicatorShown(true);
