@@ -119,9 +119,8 @@ std::optional<int> leaveItToTheFirst(FileLock &lock)
         if (const auto answer = callLocally(socketPath(), reopenCall, secondsAtMost)) {
             const bool isDone = *answer == "YES";
             std::fprintf(stderr, "%s\n",
-                         isDone
-                             ? "The programming is run already. It is read again."
-                             : ("GantrixHelper runs already, and goes on as before. " + *answer).constData());
+                         isDone ? "The programming is run already. It is read again."
+                                : ("GantrixHelper runs already. " + *answer).constData());
             return !isDone;
         }
     }
@@ -231,7 +230,7 @@ void GantrixHelper::stepBack()
 QString GantrixHelper::reopen()
 {
     if (ProgrammingDocument::read().dictionaries.isEmpty())
-        return ProgrammingDocument::whyThereIsNone();
+        return ProgrammingDocument::whyThereIsNone() + " The helper goes on as before.";
     stepBack();
     followState();
     return active() ? switchedOff().join(' ') : QString();
