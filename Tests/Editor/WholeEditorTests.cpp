@@ -120,16 +120,38 @@ TEST_F(WholeEditorFocus, ADelayIsDraggedFromThePaletteAndSetInTheInspectorAloneA
     AWAIT(savedDurations() == "0.25 2 3");
 
     // A frame drawn from the empty page across the three.
-    const QRect field = placeOf("Duration");
+    const QRect field = placeOf("Duration").adjusted(10, 6, -40, -6); // where only "<Multiple>" reaches
     const QImage withOne = picture(field);
     mouse(buttonOutput + QPoint(-110, 350), Button1, true);
     moveMouse(target + QPoint(0, 5));
     mouse(target + QPoint(0, 5), Button1, false);
-    AWAIT(!looksAlike(picture(field), withOne)); // "<Multiple>"
+    AWAIT(!looksAlike(picture(field), withOne));
     ASSERT_NO_FATAL_FAILURE(typeDuration({XK_1, XK_period, XK_5}));
     AWAIT(savedDurations() == "1.5 1.5 1.5");
     press({XK_Control_L, XK_z});
     AWAIT(savedDurations() == "0.25 2 3");
+}
+
+/// The field went on to begin drags, for ever, and no click got through.
+TEST_F(WholeEditorFocus, ATextCanBeDraggedOutOfItsField)
+{
+    storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"\n"
+                     "block text \"Keyboard String\" \"True Text\"=Hello Location=\"{100, 240}\"");
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    press({XK_Home});
+    press({XK_Control_L, XK_i});
+    AWAIT(outputOfDeviceBlock());
+    const QPoint button = *outputOfDeviceBlock() - QPoint(50, 12);
+    click(button + QPoint(0, 200));
+    const QPoint text = placeOf("ON Text").topLeft() + QPoint(15, 12);
+    click(text);
+    press({XK_Control_L, XK_a});
+    QThread::msleep(500); // another click would be a double click
+    drag(text, text - QPoint(0, 100));
+    QThread::msleep(500);
+    click(button);
+    press({XK_Delete});
+    AWAIT((press({XK_Control_L, XK_s}), storedPages().front()->elements().size() == 1));
 }
 
 TEST_F(WholeEditor, TheHelperStepsBackAndTakesOverAndNoKeyStaysHeld)
