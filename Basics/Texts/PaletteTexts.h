@@ -488,10 +488,11 @@ inline constexpr NumberedText paletteTexts[] = {
          "a virtual MIDI output.")},
     {199, QT_TRANSLATE_NOOP("Gantrix", "Defines a modifier for creating button combinations")},
     {200, QT_TRANSLATE_NOOP("Gantrix", "Modifier")},
-    {201, QT_TRANSLATE_NOOP(
-              "Gantrix",
-              "The Modifier building block defines a value that can be used in combination other types of "
-              "building blocks.")},
+    {201,
+     QT_TRANSLATE_NOOP(
+         "Gantrix",
+         "The Modifier building block defines a value that can be used in combination with other types of "
+         "building blocks.")},
     {202, QT_TRANSLATE_NOOP("Gantrix", "Generates mouse button events")},
     {203, QT_TRANSLATE_NOOP("Gantrix", "Mouse Button")},
     {204,
@@ -530,11 +531,9 @@ inline constexpr NumberedText paletteTexts[] = {
     {220, QT_TRANSLATE_NOOP("Gantrix", "The Random Number building block generates a random number value.")},
     {221, QT_TRANSLATE_NOOP("Gantrix", "Turns ON and OFF at an adjustable rate")},
     {222, QT_TRANSLATE_NOOP("Gantrix", "Rate")},
-    {223,
-     QT_TRANSLATE_NOOP(
-         "Gantrix",
-         "The Rate building repeatedly turns its output ON and OFF.  It uses its input value as the rate at "
-         "which it changes its output in terms of ON values per second.")},
+    {223, QT_TRANSLATE_NOOP("Gantrix", "The Rate building block repeatedly turns its output ON and OFF.  It "
+                                       "uses its input value as the rate at "
+                                       "which it changes its output in terms of ON values per second.")},
     {224,
      QT_TRANSLATE_NOOP(
          "Gantrix", "The Key Backlight building block sets the backlighting of the Razer Orbweaver keys.")},

@@ -220,7 +220,8 @@ const std::vector<Category> &categories()
           {"MultiClickElement", "Pulse Count",
            "The Pulse Count building block responds to repeated ON/OFF values.", onOff},
           {"RateElement", "Rate",
-           "The Rate building repeatedly turns its output ON and OFF.  It uses its input value as the rate "
+           "The Rate building block repeatedly turns its output ON and OFF.  It uses its input value as the "
+           "rate "
            "at "
            "which it changes its output in terms of ON values per second.",
            onOff},
@@ -241,7 +242,7 @@ const std::vector<Category> &categories()
            onOff},
           {"ModifierElement",
            "Modifier",
-           "The Modifier building block defines a value that can be used in combination other types of "
+           "The Modifier building block defines a value that can be used in combination with other types of "
            "building blocks.",
            {.range = onOff.range}},
           {"PropertyElement", "Properties",
