@@ -27,6 +27,15 @@ OutputController *theController = nullptr;
 
 bool isEditorInFront() { return QApplication::applicationState() == Qt::ApplicationActive; }
 
+/// By a dock that was pulled off, for instance. The main window is never above it.
+bool mayBeCovered(const QWidget &window)
+{
+    return std::ranges::any_of(QApplication::topLevelWidgets(), [&](const QWidget *other) {
+        return other != &window && other != window.parentWidget() && other->isVisible() &&
+               other->frameGeometry().intersects(window.frameGeometry());
+    });
+}
+
 bool wasPressedByBlock(quint32 scanCode, const QInputEvent &event)
 {
     return scanCode > scanCodeOffset && Machine::current().desktop().hasPressed(
@@ -154,9 +163,9 @@ OutputText &OutputController::revealedText()
 {
     auto &window = static_cast<OutputWindow &>(window_.window());
     if (isEditorInFront()) {
-        // What comes after a pause is to be seen, also where another window covers this one. Some window
-        // managers give the keyboard to one that is raised, but not to one that is shown anew.
-        if (!window.text->isAwaitingMore() && !window.isActiveWindow())
+        // What comes after a pause is to be seen. Most window managers give the keyboard to a window that is
+        // raised, but not to one that is shown anew.
+        if (!window.text->isAwaitingMore() && !window.isActiveWindow() && mayBeCovered(window))
             window.hide();
         window.show();
     }
