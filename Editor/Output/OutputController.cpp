@@ -163,8 +163,8 @@ OutputText &OutputController::revealedText()
 {
     auto &window = static_cast<OutputWindow &>(window_.window());
     if (isEditorInFront()) {
-        // What comes after a pause is to be seen. Most window managers give the keyboard to a window that is
-        // raised, but not to one that is shown anew.
+        // What comes after a pause is to be seen. Some window managers give the keyboard to a window that is
+        // raised, and hardly any to one that is shown anew.
         if (!window.text->isAwaitingMore() && !window.isActiveWindow() && mayBeCovered(window))
             window.hide();
         window.show();

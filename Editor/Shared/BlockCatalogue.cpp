@@ -221,9 +221,7 @@ const std::vector<Category> &categories()
            "The Pulse Count building block responds to repeated ON/OFF values.", onOff},
           {"RateElement", "Rate",
            "The Rate building block repeatedly turns its output ON and OFF.  It uses its input value as the "
-           "rate "
-           "at "
-           "which it changes its output in terms of ON values per second.",
+           "rate at which it changes its output in terms of ON values per second.",
            onOff},
           {"StrobeElement", "Strobe",
            "The Strobe building block repeatedly turns its output ON and OFF at a pre-determined rate.  It "
