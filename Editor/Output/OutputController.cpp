@@ -164,10 +164,13 @@ OutputText &OutputController::revealedText()
     auto &window = static_cast<OutputWindow &>(window_.window());
     if (isEditorInFront()) {
         // What comes after a pause is to be seen. Some window managers give the keyboard to a window that is
-        // raised, and hardly any to one that is shown anew.
+        // raised, but hardly any to one that has only just been shown.
         if (!window.text->isAwaitingMore() && !window.isActiveWindow() && mayBeCovered(window))
             window.hide();
-        window.show();
+        if (!window.isVisible()) {
+            window.show();
+            window.raise();
+        }
     }
     window.text->clearLater();
     return *window.text;
