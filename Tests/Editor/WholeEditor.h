@@ -461,12 +461,19 @@ protected:
         return {};
     }
 
+    /// Where a click selects it. The page shows its beginning then.
+    QPoint placeOfDeviceBlock() const
+    {
+        press({XK_Home});
+        std::optional<QPoint> output;
+        EXPECT_TRUE(waitFor([&] { return (output = outputOfDeviceBlock()).has_value(); }));
+        return output.value_or(QPoint()) - QPoint(50, 12);
+    }
+
     /// Of the script block that stands 200 below that of a device, in the inspector.
     void clickIntoScript()
     {
-        press({XK_Home});
-        AWAIT(outputOfDeviceBlock());
-        click(*outputOfDeviceBlock() + QPoint(50, 190));
+        click(placeOfDeviceBlock() + QPoint(0, 200));
         press({XK_Control_L, XK_i});
         click(placeOf("Script Source").center());
         AWAIT(widget("Script Source").hasFocus);

@@ -11,9 +11,7 @@ TEST_F(WholeEditorFocus, TheKeyboardIsBackInTheInspectorAfterWhateverTookIt)
 {
     storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"");
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
-    press({XK_Home});
-    AWAIT(outputOfDeviceBlock());
-    click(*outputOfDeviceBlock() - QPoint(50, 12));
+    click(placeOfDeviceBlock());
     press({XK_Control_L, XK_Shift_L, XK_i}); // its note
     const QRect note = placeOf("Note"), inspector = placeOf("Inspector");
     const auto savedNote = [&] {
@@ -134,7 +132,6 @@ TEST_F(WholeEditorFocus, AMenuThatWasClosedAgainTakesNothingFromThePage)
 {
     storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"");
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
-    press({XK_Home});
     const Shown mainWindow = shown().front();
     const auto isBlockStored = [&] {
         press({XK_Control_L, XK_s});
@@ -142,9 +139,9 @@ TEST_F(WholeEditorFocus, AMenuThatWasClosedAgainTakesNothingFromThePage)
     };
     for (const bool visitsOther : {false, true}) {
         SCOPED_TRACE(visitsOther);
-        AWAIT(outputOfDeviceBlock());
+        const QPoint block = placeOfDeviceBlock();
         QThread::msleep(500); // two clicks are no double click
-        click(*outputOfDeviceBlock() - QPoint(50, 12));
+        click(block);
         press({XK_Alt_L, XK_f});
         AWAIT(shown(true).size() == 1);
         press({XK_Escape});
@@ -167,12 +164,11 @@ TEST_F(WholeEditorFocus, TheOutputWindowComesInFrontWithoutTheKeyboardSoThatDele
     storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"\n"
                      "block text \"Keyboard String\" \"True Text\"=a Location=\"{100, 340}\"\nwire key>text");
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
-    press({XK_Home});
+    const QPoint block = placeOfDeviceBlock();
     press({XK_Control_L, XK_i});
     click(placeOf("Pull Off").center());
     const Shown inspector = latestOf(2);
-    AWAIT(outputOfDeviceBlock());
-    click(*outputOfDeviceBlock() - QPoint(50, 12));
+    click(block);
     press({XK_1});
     const Shown output = latestOf(3);
     const QPoint title = placeOf("Inspector").topLeft() + QPoint(100, 10);
@@ -303,11 +299,9 @@ TEST_F(WholeEditorFocus, AClickBackIntoTheEditorChoosesWhatItHits)
 {
     storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"");
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
-    press({XK_Home});
+    const QPoint block = placeOfDeviceBlock();
     press({XK_Control_L, XK_i});
     placeOf("Inspector");
-    AWAIT(outputOfDeviceBlock());
-    const QPoint block = *outputOfDeviceBlock() - QPoint(50, 12);
     focusOtherProgram();
     click(block);
     AWAIT(hasKeyboard(shown().front()));

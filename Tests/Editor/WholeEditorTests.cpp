@@ -138,11 +138,9 @@ TEST_F(WholeEditorFocus, ATextCanBeDraggedOutOfItsField)
     storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"\n"
                      "block text \"Keyboard String\" \"True Text\"=Hello Location=\"{100, 240}\"");
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
-    press({XK_Home});
-    press({XK_Control_L, XK_i});
-    AWAIT(outputOfDeviceBlock());
-    const QPoint button = *outputOfDeviceBlock() - QPoint(50, 12);
+    const QPoint button = placeOfDeviceBlock();
     click(button + QPoint(0, 200));
+    press({XK_Control_L, XK_i});
     const QPoint text = placeOf("ON Text").topLeft() + QPoint(15, 12);
     click(text);
     press({XK_Control_L, XK_a});
@@ -261,9 +259,7 @@ TEST_F(WholeEditor, OpensAndShowsABlockWhileItsApplicationsFileHangs)
                      "ProcessInfo={\"Mode\":0,\"Processes\":[{\"Path\":\"" +
                      file.fileName() + "\",\"Layer\":0}]}");
     ASSERT_NO_FATAL_FAILURE(startEditor());
-    press({XK_Home});
-    AWAIT(outputOfDeviceBlock());
-    click(*outputOfDeviceBlock() - QPoint(0, 15));
+    click(placeOfDeviceBlock());
     press({XK_Control_L, XK_i});
     click(placeOf("Add").center());
     AWAIT(shown(true).size() == 1);

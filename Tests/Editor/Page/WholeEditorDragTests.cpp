@@ -6,9 +6,7 @@ TEST_F(WholeEditorFocus, OnlyACopyLeavesThePageForTheInspector)
     storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"\n"
                      "block other Button control=pad:9/2 Location=\"{100, 340}\"");
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
-    press({XK_Home});
-    AWAIT(outputOfDeviceBlock());
-    const QPoint key = *outputOfDeviceBlock() - QPoint(50, 12);
+    const QPoint key = placeOfDeviceBlock();
     const auto saved = [&](size_t block) {
         press({XK_Control_L, XK_s});
         const auto blocks = storedPages().front()->elements();
