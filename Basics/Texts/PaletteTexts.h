@@ -531,9 +531,11 @@ inline constexpr NumberedText paletteTexts[] = {
     {220, QT_TRANSLATE_NOOP("Gantrix", "The Random Number building block generates a random number value.")},
     {221, QT_TRANSLATE_NOOP("Gantrix", "Turns ON and OFF at an adjustable rate")},
     {222, QT_TRANSLATE_NOOP("Gantrix", "Rate")},
-    {223, QT_TRANSLATE_NOOP("Gantrix", "The Rate building block repeatedly turns its output ON and OFF.  It "
-                                       "uses its input value as the rate at "
-                                       "which it changes its output in terms of ON values per second.")},
+    {223,
+     QT_TRANSLATE_NOOP(
+         "Gantrix",
+         "The Rate building block repeatedly turns its output ON and OFF.  It uses its input value as the "
+         "rate at which it changes its output in terms of ON values per second.")},
     {224,
      QT_TRANSLATE_NOOP(
          "Gantrix", "The Key Backlight building block sets the backlighting of the Razer Orbweaver keys.")},
