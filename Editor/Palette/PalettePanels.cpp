@@ -118,6 +118,9 @@ PaletteSourceController::PaletteSourceController()
     setStretchFactor(0, 1);
 
     connect(sources_, &QListWidget::currentItemChanged, items_, [this] { buildControlViews(); });
+    // The items below are those of the selected device, so it stays in sight.
+    connect(sources_->verticalScrollBar(), &QScrollBar::rangeChanged, sources_,
+            [this] { sources_->scrollTo(sources_->currentIndex()); });
     for (const auto &name :
          {SourceControllerWillAddSourceNotification, SourceControllerDidAddSourceNotification})
         observations_.observe(name, [this](const Notification &notification) { sourceAdded(notification); });

@@ -296,6 +296,19 @@ TEST_F(Palette, SelectsTheInterfaceOfANewPadThatHasItsKeys)
     }
 }
 
+TEST_F(Palette, TheDeviceWhoseControlsItListsStaysInSight)
+{
+    SimulatedHID stick(testMachine(), listed(HIDModels::joystick(), "Joystick"));
+    Sources::attach(stick);
+    Sources::attach(pad, secondPort);
+    EXPECT_EQ(textsOf(sources()), "Joystick, *Pad");
+    for (const int height : {2, 1}) {
+        panelOf(window).setDividerPositions({height * PaletteSourceView::height + 10, 400});
+        QApplication::processEvents();
+    }
+    EXPECT_EQ(sources().itemAt(10, 30), sources().currentItem());
+}
+
 TEST_F(Palette, AllDescriptionsKeepOneHeight)
 {
     PaletteWindowController other(nullptr);
