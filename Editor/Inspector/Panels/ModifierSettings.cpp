@@ -73,8 +73,7 @@ private:
     std::vector<std::shared_ptr<ActionElement>> blocks_;
     RequirementList *list_ = new RequirementList(
         localized("Modifiers available to this building block"),
-        localized("No Modifier building block is available to this page. Modifiers are under Palette > "
-                  "Extras."),
+        localized("No Modifier is available to this building block. Modifiers are under Palette > Extras."),
         std::bind_front(&ModifierSettingsController::require, this));
     OnceAfterTurn update_{[this] { display({}); }};
     Observations observations_;
