@@ -167,6 +167,7 @@ public:
     {
         updateDeviceViews();
         controls_ = type_->listedElementTypes();
+        std::erase_if(controls_, [](const auto &each) { return each->type() == HIDElementType::Feature; });
         std::vector<CellList::Row> rows;
         for (const auto &control : controls_)
             rows.push_back(rowOf(*control));

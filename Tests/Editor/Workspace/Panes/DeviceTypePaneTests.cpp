@@ -150,6 +150,14 @@ TEST_F(DeviceTypePane, SeveralControlsAreChangedWhereItSuitsThem)
     EXPECT_EQ(key->className(), "ButtonElement");
 }
 
+TEST_F(DeviceTypePane, ListsControlsButNoSettingsOfTheDevice)
+{
+    SimulatedHID keys(testMachine(), HIDModels::truePad(1227, 36));
+    attach(keys);
+    chooseTypes({1});
+    EXPECT_EQ(table().topLevelItem(0)->text(0), "Button 1");
+}
+
 TEST_F(DeviceTypePane, TheLightsOfARealPadAreNamedLikeItsKeys)
 {
     HIDModel model = HIDModels::truePad();
