@@ -44,6 +44,16 @@ public:
         this->setTextCursor(caret);
     }
 
+    /// Whether the edit that made one text of the other begins a step of undo. It does where text starts to
+    /// go, and at each new line: what stood there before comes back by itself.
+    bool beginsStep(const QString &before, const QString &after)
+    {
+        const auto start = std::ranges::mismatch(before, after).in2 - after.begin();
+        const QStringView added = QStringView(after).first(endOfChange(before, after)).sliced(start);
+        const bool wasGoing = std::exchange(isGoing_, before.size() + added.size() > after.size());
+        return (isGoing_ && !wasGoing) || added.contains('\n');
+    }
+
 protected:
     void insertFromMimeData(const QMimeData *source) override
     {
@@ -64,6 +74,9 @@ protected:
             this->mouseReleaseEvent(&release);
         }
     }
+
+private:
+    bool isGoing_ = false; ///< the text, by the last edit
 };
 
 using TextArea = BasicTextArea<QPlainTextEdit>;

@@ -98,10 +98,13 @@ private:
 
     bool showsMenuWithoutUndo(const QPoint &place) const
     {
-        auto *line = qobject_cast<QLineEdit *>(field_);
-        if (!line)
+        if (field_->property("undoRedoEnabled").toBool())
             return false;
-        QMenu *menu = line->createStandardContextMenu();
+        auto *line = qobject_cast<QLineEdit *>(field_);
+        auto *lines = qobject_cast<QPlainTextEdit *>(field_);
+        QMenu *menu = line    ? line->createStandardContextMenu()
+                      : lines ? lines->createStandardContextMenu()
+                              : static_cast<QTextEdit *>(field_)->createStandardContextMenu();
         menu->setAttribute(Qt::WA_DeleteOnClose);
         qDeleteAll(menu->actions().first(3)); // Undo, Redo and the line below them
         menu->popup(place);
@@ -340,8 +343,12 @@ public:
         setToolTip(toolTip() + "\n" +
                    localized("The Tab key adds a tab, which the block types too. Ctrl+Tab leads on."));
         connect(field_, &QPlainTextEdit::textChanged, this, [this] {
-            if (text() != shown_)
-                write(shown_ = text());
+            const QString before = std::exchange(shown_, text());
+            if (shown_ == before)
+                return;
+            if (field_->beginsStep(before, shown_))
+                UndoStep::begin();
+            write(shown_);
         });
     }
 

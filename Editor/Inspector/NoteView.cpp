@@ -9,7 +9,6 @@
 #include "Kit/Drawing.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
-#include "Kit/TextArea.h"
 #include "Kit/Widgets.h"
 #include "Programming/Notes/ElementNote.h"
 #include "Programming/Page/ActionElement.h"
@@ -303,7 +302,7 @@ void NoteView::updateText()
     const int anchor = text_->textCursor().anchor(), position = text_->textCursor().position();
     const QString before = textOf(*text_->document()).string();
     text_->clear();
-    static_cast<NoteField *>(text_)->prepareFor(text.string());
+    text_->prepareFor(text.string());
     QTextCursor cursor(text_->document());
     const auto start = [&](const TextStyle &style) {
         const auto [characters, paragraph] = formatsOf(style);
@@ -377,9 +376,11 @@ void NoteView::write(const std::function<void(ElementNote &)> &change, const voi
 
 void NoteView::writeText(const void *run)
 {
-    const AttributedText text = textOf(*text_->document());
-    if (text == shown_.value_or(AttributedText()))
+    const AttributedText text = textOf(*text_->document()), before = shown_.value_or(AttributedText());
+    if (text == before)
         return;
+    if (run && text_->beginsStep(before.string(), text.string()))
+        UndoStep::begin();
     // To seek a place for each of thousands would take minutes.
     const QVariantMap changes = notes_.size() == 1
                                     ? changesForText(*notes_.front(), text)

@@ -2,6 +2,7 @@
 
 #include "Editor/Shared/Selection.h"
 #include "Kit/Deferred.h"
+#include "Kit/TextArea.h"
 #include "Programming/Notes/AttributedText.h"
 
 #include <QWidget>
@@ -11,7 +12,6 @@ class QButtonGroup;
 class QCheckBox;
 class QDialog;
 class QPushButton;
-class QTextEdit;
 
 /// The inspector's Note panel. It edits the notes of all the selected blocks at once.
 class NoteView : public QWidget
@@ -53,7 +53,7 @@ private:
     bool localChange_ = false;
     OnceAfterTurn update_{[this] { updateNoteView(); }};
 
-    QTextEdit *text_;
+    StyledTextArea *text_;
     QButtonGroup *alignments_;
     QPushButton *colorWell_;
     std::vector<Switch> switches_;

@@ -80,6 +80,34 @@ TEST_F(InspectorWindow, WhatIsTypedAfterUndoAndRedoLandsWhereTheyHaveChangedTheT
     }
 }
 
+TEST_F(InspectorWindow, UndoBringsBackWhatAStrayKeyTookFromATextAndTakesLineAfterLine)
+{
+    const Item block = make("KeyboardStringElement", {{"True Text", ""}});
+    select({block});
+    for (const auto &[name, panel] :
+         {std::pair("ON Text", InfoController::Properties), {"Note", InfoController::Note}}) {
+        SCOPED_TRACE(name);
+        window.showContent(panel);
+        auto &field = control<QWidget>(name);
+        const auto press = [&](std::initializer_list<QKeySequence> keys) {
+            for (const QKeySequence &key : keys) {
+                QTest::keySequence(&field, key);
+                settle();
+            }
+            return field.property("plainText").toString();
+        };
+        field.setFocus();
+        EXPECT_EQ(press({Qt::Key_A, Qt::Key_B, Qt::Key_Return, Qt::Key_C}), "ab\nc");
+        press({QKeySequence::SelectAll, Qt::Key_X, Qt::Key_Y});
+        EXPECT_EQ(press({QKeySequence::Undo}), "ab\nc") << "typed over";
+        press({QKeySequence::SelectPreviousLine, Qt::Key_Delete});
+        EXPECT_EQ(press({QKeySequence::Undo}), "ab\nc") << "deleted";
+        EXPECT_EQ(press({QKeySequence::Undo}), "ab") << "the last line";
+        EXPECT_EQ(press({QKeySequence::Undo}), "");
+        EXPECT_EQ(press({QKeySequence::Redo, QKeySequence::Redo}), "ab\nc");
+    }
+}
+
 TEST_F(InspectorWindow, AnExchangeThatWasAddedAndNotTouchedWritesNothing)
 {
     const Item block = make("NumberExchangeElement", {{"ExchangeDict", QVariantMap{{"0", 5}, {"1", 6}}}});
