@@ -36,8 +36,11 @@ ConnectionController::Elements setOf(const Blocks &blocks)
 PageEditor::PageEditor()
 {
     observations_.observe(ElementCollectionChildrenChanged, [this](const Notification &notification) {
-        if (notification.sender == page_.get())
-            selection.select({});
+        if (notification.sender != page_.get())
+            return;
+        Blocks left = selection.blocks();
+        std::erase_if(left, [this](const auto &block) { return block->parent() != page_; });
+        selection.select(left);
     });
 }
 

@@ -61,7 +61,7 @@ public:
 
     void pasteBlocks() override { Commands::perform(Command::Paste, view_); }
 
-    void scrollToBlocks(const Blocks &blocks) override
+    void showReplayed(const Blocks &blocks) override
     {
         const QRectF &visible = view_->editor().visibleRect;
         const auto isInSight = [&](const auto &block) {
@@ -72,6 +72,11 @@ public:
             view_->scrollToBlocks(blocks);
         else if (std::ranges::none_of(blocks, isInSight))
             view_->scrollToBlocks({blocks.front()});
+
+        Blocks present = blocks;
+        std::erase_if(present, [this](const auto &block) { return block->parent() != topic(); });
+        if (!present.empty() && std::ranges::none_of(present, &ActionElement::isSelected))
+            view_->editor().selection.select(present);
     }
 
 private:

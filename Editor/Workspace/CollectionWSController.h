@@ -38,8 +38,9 @@ public:
         return false;
     }
     virtual void pasteBlocks() {}
-    /// Scrolls to where they are, or were until just now. All are on the page.
-    virtual void scrollToBlocks(const std::vector<std::shared_ptr<ActionElement>> &) {}
+    /// Scrolls to where they are, or were until just now. All are on the page. Those that still are get
+    /// selected, unless one is.
+    virtual void showReplayed(const std::vector<std::shared_ptr<ActionElement>> &) {}
     /// Set by the window, which finds a place for blocks and devices that the pane can't take itself.
     std::function<void(const QMimeData &, const QPoint &globalPosition)> passOnDrop;
 

@@ -143,21 +143,23 @@ void GroupPageController::followReplays()
     observe(ActionElementConnectionChanged, [this](const Notification &change) {
         replayed_.rewired.push_back(shared(as<ActionElement>(change.sender)));
     });
-    observe(ModifierElementActivationChanged, [this](const Notification &change) {
-        replayed_.required.push_back(shared(as<ActionElement>(change.sender)));
+    observe(ModifierRequirementChanged, [this](const Notification &change) {
+        replayed_.requiring.push_back(shared(as<ActionElement>(change.sender)));
     });
 }
 
 void GroupPageController::showReplayed(const UndoManager::Targets &targets)
 {
     host_.showProgramming();
-    const auto [moved, rewired, required] = std::exchange(replayed_, {});
+    const auto [moved, rewired, requiring] = std::exchange(replayed_, {});
+    // A Modifier keeps the list of the blocks that require it, but only they show that.
+    Items changed = elementsShowing(moved.empty() && !requiring.empty() ? requiring : targets);
+    if (!requiring.empty())
+        std::erase_if(changed, [](const Item &each) { return as<ModifierElement>(each) != nullptr; });
     Items groups, panes, rows;
     Blocks blocks;
-    for (const Item &element : elementsShowing(targets)) {
+    for (const Item &element : changed) {
         const auto block = as<ActionElement>(element);
-        if (block && std::ranges::count(required, block))
-            continue;
         const Item item = block ? element->parent() : element;
         if (block)
             blocks.push_back(block);
@@ -190,7 +192,7 @@ void GroupPageController::showReplayed(const UndoManager::Targets &targets)
     if (blocks.empty())
         blocks = rewired;
     if (!blocks.empty())
-        host_.currentPane().scrollToBlocks(blocks);
+        host_.currentPane().showReplayed(blocks);
 }
 
 void GroupPageController::select(const Items &items)

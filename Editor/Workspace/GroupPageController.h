@@ -61,7 +61,7 @@ private:
     struct {
         Items moved; ///< also what came or went
         Blocks rewired;
-        Blocks required; ///< Modifiers that other blocks now require or don't, which only those show
+        Platform::UndoManager::Targets requiring; ///< other Modifiers than before
     } replayed_;
     TreeObserver tree_{[this] { followProgramming(); }};
     Platform::Observations observations_;

@@ -18,6 +18,7 @@ using namespace Platform;
 const NotificationName ModifierElementNameChanged{"ModifierElementNameChanged"};
 const NotificationName ModifierElementScopeChanged{"ModifierElementScopeChanged"};
 const NotificationName ModifierElementActivationChanged{"ModifierElementActivationChanged"};
+const NotificationName ModifierRequirementChanged{"ModifierRequirementChanged"};
 
 const Setting ModifierElement::settings[] = {
     {.key = "Name",
@@ -205,8 +206,10 @@ void ModifierElement::settleChanged(Gate &itsGate)
         const std::set<std::weak_ptr<ModifiedActionElement>, std::owner_less<>> known(others.begin(),
                                                                                       others.end());
         for (const auto &each : some)
-            if (const auto element = each.lock(); element && !known.contains(each))
+            if (const auto element = each.lock(); element && !known.contains(each)) {
                 element->settleAnew();
+                post(ModifierRequirementChanged, element.get());
+            }
     };
     settleMissing(former, itsGate.elements);
     settleMissing(itsGate.elements, former);

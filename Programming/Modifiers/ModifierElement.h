@@ -7,6 +7,8 @@ class ModifiedActionElement;
 extern const Platform::NotificationName ModifierElementNameChanged;
 extern const Platform::NotificationName ModifierElementScopeChanged;
 extern const Platform::NotificationName ModifierElementActivationChanged;
+/// Posted by a block that requires the modifier anew, or in another way, or no more.
+extern const Platform::NotificationName ModifierRequirementChanged;
 
 /// A named switch that other blocks can require to be ON or OFF. It keeps the identifiers of those blocks,
 /// and binds itself to them while the tree stands still.

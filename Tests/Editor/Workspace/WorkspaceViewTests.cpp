@@ -202,7 +202,7 @@ TEST_F(WorkspaceWindow, UndoShowsARowThatChangedAndLeavesWhatIsShown)
     }
 }
 
-TEST_F(WorkspaceWindow, UndoAndRedoScrollToTheBlocksThatTheyChange)
+TEST_F(WorkspaceWindow, UndoAndRedoScrollToTheBlocksThatTheyChangeAndSelectThem)
 {
     const auto page = as<ElementPage>(item("p"));
     const auto addAt = [&](const QPointF &place) {
@@ -211,7 +211,7 @@ TEST_F(WorkspaceWindow, UndoAndRedoScrollToTheBlocksThatTheyChange)
         delay->moveToWorkspaceLocation(place);
         return delay;
     };
-    const auto far = addAt({20, 3000}), next = addAt({20, 3200});
+    const auto near = addAt({20, 20}), far = addAt({20, 3000}), next = addAt({20, 3200});
     const std::function<void()> edits[] = {
         [&] { far->doChange("Interval", 7); },
         [&] {
@@ -232,8 +232,10 @@ TEST_F(WorkspaceWindow, UndoAndRedoScrollToTheBlocksThatTheyChange)
         for (const bool isUndo : {true, false}) {
             settle();
             shown.verticalScrollBar()->setValue(0);
+            shown.editor().selection.select({near});
             isUndo ? undoManager->undo() : undoManager->redo();
             EXPECT_TRUE(shown.editor().visibleRect.contains(far->elementBounds(false)));
+            EXPECT_EQ(near->isSelected(), !far->parent());
         }
         undo();
     }
@@ -270,6 +272,11 @@ TEST_F(WorkspaceWindow, UndoAndExportKnowOfTheModifierThatAKeyRequiresOfAnotherP
         settle();
         EXPECT_EQ(selected(), "p");
     }
+    click(row("a1"));
+    undoManager->redo();
+    settle();
+    EXPECT_EQ(selected(), "p");
+    EXPECT_EQ(Selection::current(), Items{key});
 }
 
 TEST_F(WorkspaceWindow, ASpaceGoesOnWithTheTitleThatIsTyped)
