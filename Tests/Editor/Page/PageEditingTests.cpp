@@ -207,6 +207,24 @@ TEST_F(PageEditing, WiresAreMadeMovedAndRemoved)
     }
 }
 
+TEST_F(PageEditing, WhereBlocksTouchANewWireBegins)
+{
+    drop(*newBlock(QVariantMap{{"Type", "NOT"}}), {600, 400});
+    const ActionElement &third = *editor.selection.primary();
+    // The mouse hits the older one first: once that is the upper, once the lower.
+    for (const char *upper : {"source", "free"}) {
+        drag(bodyOf(upper), bodyOf(upper) + inputOf("fed") - outputOf(upper));
+        ASSERT_EQ(feederOf("fed"), &block(upper));
+        drag(inputOf("fed"), third.input().locationInWorkspace());
+        EXPECT_EQ(feederOf(third), &block(upper));
+        EXPECT_EQ(feederOf("fed"), &block(upper));
+        undo();
+        drag(bodyOf(upper), bodyOf(upper) - QPointF(0, 80));
+    }
+    drag(inputOf("fed"), {700, 500});
+    EXPECT_FALSE(feederOf("fed")) << "they are apart again";
+}
+
 TEST_F(PageEditing, AWireThatIsStillHeldHasChangedNothing)
 {
     gestures.mouseDown(inputOf("fed"), {});
