@@ -147,13 +147,6 @@ QMimeData *PageEditor::copy(bool picturesWholePage, bool picturesAllWires, qreal
     return clipboardDataFor(selection.blocks(), picture);
 }
 
-Placement PageEditor::placementBesideOthers(const Blocks &blocks) const
-{
-    // The page grows with them, however many they are.
-    const QSizeF room = pageSize() + boundsOfChildren(blocks).size();
-    return Placement::ofBlocks(blocks, *page_, room, Placement::Nowhere);
-}
-
 bool PageEditor::doPaste(const QMimeData &data)
 {
     const IncomingBlocks incoming = IncomingBlocks::fromClipboard(data);
@@ -165,8 +158,8 @@ bool PageEditor::doPaste(const QMimeData &data)
     if (const QRectF bounds = incoming.scratchPage()->boundsOfAllElements(); !bounds.intersects(inSight))
         incoming.moveTo(incoming.location() + (inSight.center() - bounds.center()).toPoint());
 
-    const QPointF free =
-        placementBesideOthers(incoming.blocks()).closestAvailablePointToPoint(incoming.location());
+    const QPointF free = Placement::besideOthers(incoming.blocks(), *page_, pageSize())
+                             .closestAvailablePointToPoint(incoming.location());
     lastPasteOffset_ += free - incoming.location();
     incoming.moveTo(free);
     doAdd(incoming);
@@ -257,7 +250,7 @@ void PageDrop::movePointerTo(const QPointF &pointer, bool snaps)
 void PageDrop::moveToDefaultLocation()
 {
     if (placement_)
-        placement_ = editor_.placementBesideOthers(blocks());
+        placement_ = Placement::besideOthers(blocks(), *editor_.page(), editor_.pageSize());
     movePointerTo(QPointF(20, 20) + grip_, true);
 }
 

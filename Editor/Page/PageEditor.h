@@ -38,8 +38,6 @@ public:
     void doDelete();
     /// The picture shows the whole page or the selection, this with or without the wires that leave it.
     QMimeData *copy(bool picturesWholePage, bool picturesAllWires, qreal scale) const;
-    /// For blocks that come without a place of their own. There they join nothing.
-    Placement placementBesideOthers(const Blocks &blocks) const;
     /// Each paste of the same data lands a little lower.
     bool doPaste(const QMimeData &data);
     void clipboardChanged() { lastPasteOffset_ = {}; }

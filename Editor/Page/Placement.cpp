@@ -25,9 +25,7 @@ Placement Placement::ofBlocks(const Blocks &dragged, const ElementPage &page, co
             continue;
         for (const auto &block : dragged) {
             const auto meetings =
-                allowed == Nowhere
-                    ? std::vector<QPointF>()
-                    : fixed->availableDropPointsForDraggedElement(*block, origin, allowed == AtAllPoints);
+                fixed->availableDropPointsForDraggedElement(*block, origin, allowed == AtAllPoints);
             placement.map_.addUnavailableArea(fixed->unavailableDropAreaForDraggedElement(*block, origin),
                                               meetings);
             placement.snapPoints_.insert(placement.snapPoints_.end(), meetings.begin(), meetings.end());
@@ -35,6 +33,28 @@ Placement Placement::ofBlocks(const Blocks &dragged, const ElementPage &page, co
     }
     std::erase_if(placement.snapPoints_,
                   [&](const QPointF &point) { return !placement.map_.isAvailableDragPoint(point); });
+    return placement;
+}
+
+Placement Placement::besideOthers(const Blocks &incoming, const ElementPage &page, const QSizeF &pageSize)
+{
+    const auto areasOf = [](const Blocks &blocks) {
+        std::vector<QRectF> areas;
+        for (const auto &block : blocks)
+            for (const QRectF &area : {block->elementBounds(true), noteBoundsOf(*block)})
+                if (!area.isEmpty())
+                    areas.push_back(area);
+        return areas;
+    };
+    const QPointF origin = incoming.front()->locationInWorkspace();
+    const QRectF all = boundsOfChildren(incoming);
+    // The page grows with them, however many they are.
+    Placement placement({origin - all.topLeft(), pageSize + all.size()});
+    const auto own = areasOf(incoming);
+    for (const QRectF &taken : areasOf(page.elements()))
+        for (const QRectF &area : own)
+            placement.map_.addUnavailableArea(
+                {taken.topLeft() - area.bottomRight() + origin, taken.size() + area.size()});
     return placement;
 }
 

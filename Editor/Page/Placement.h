@@ -11,11 +11,13 @@ public:
     static constexpr double snapDistance = 24;
 
     /// Where blocks may lie with their points on those of other blocks.
-    enum Meetings { Nowhere, AtFreePoints, AtAllPoints };
+    enum Meetings { AtFreePoints, AtAllPoints };
 
     /// For blocks, of this page or new ones. All points are locations of the first.
     static Placement ofBlocks(const Blocks &dragged, const ElementPage &page, const QSizeF &pageSize,
                               Meetings allowed);
+    /// For blocks that come without a place of their own. There they join nothing, and no notes are covered.
+    static Placement besideOthers(const Blocks &incoming, const ElementPage &page, const QSizeF &pageSize);
     /// Notes may cover blocks, but stay on the page. They snap to their home.
     static Placement ofNote(const ElementNote &note, const QSizeF &pageSize);
     /// Where a note that is just begun should stand: beside its block, or else clear of blocks and notes.

@@ -289,6 +289,24 @@ TEST_F(PageEditing, PastesStepDownAndKeepOnlyTheirOwnWires)
     EXPECT_TRUE(editor.visibleRect.contains(boundsOfChildren(editor.selection.blocks())));
 }
 
+TEST_F(PageEditing, PastesCoverNoNotes)
+{
+    writeNote("source", "a\nfew\nlines");
+    writeNote("fed", "why");
+    editor.selection.select(blocks({"source", "fed"}));
+    const Data data(editor.copy(false, false, 1));
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_TRUE(editor.doPaste(*data));
+        std::vector<QRectF> taken;
+        for (const auto &block : page().elements())
+            for (const QRectF &area : {block->elementBounds(false), noteBoundsOf(*block)}) {
+                EXPECT_TRUE(
+                    std::ranges::none_of(taken, [&](const QRectF &other) { return other.intersects(area); }));
+                taken.push_back(area);
+            }
+    }
+}
+
 /// A text field takes them, too.
 TEST_F(PageEditing, OtherProgramsGetTheNamesOfBlocks)
 {
