@@ -235,39 +235,4 @@ std::optional<QVariant> binaryPropertyList(QByteArrayView data, const char *&pro
     return problem ? std::nullopt : std::optional(value);
 }
 
-/// Counts the nesting. Only what surely looks the same to libplist is let through, so that no closing tag
-/// that is counted here can be hidden from it: in a tag no other tag, no half of a quotation and no embedded
-/// grammar.
-const char *problemInXml(QByteArrayView xml)
-{
-    constexpr const char *damaged = "it is damaged";
-    int depth = 0;
-    for (qsizetype at = xml.indexOf('<'); at >= 0; at = xml.indexOf('<', at)) {
-        const QByteArrayView rest = xml.sliced(at);
-        const bool isComment = rest.startsWith("<!--");
-        const bool isVerbatim = rest.startsWith("<![CDATA[");
-        const QByteArrayView ending = isComment ? "-->" : isVerbatim ? "]]>" : ">";
-        const qsizetype end = xml.indexOf(ending, at + (isComment ? 4 : isVerbatim ? 9 : 1));
-        if (end < 0)
-            return damaged;
-        const QByteArrayView tag = xml.sliced(at + 1, end - at - 1);
-        at = end + ending.size();
-        if (isComment || isVerbatim)
-            continue;
-
-        if (tag.contains('<') || tag.contains('[') || tag.startsWith('?') != tag.endsWith('?') ||
-            std::ranges::count(tag, '"') % 2)
-            return damaged;
-        if (tag.startsWith("/array") || tag.startsWith("/dict"))
-            --depth;
-        else if ((tag.startsWith("array") || tag.startsWith("dict")) && !tag.endsWith('/'))
-            ++depth;
-        if (depth < 0)
-            return damaged;
-        if (depth >= deepestPropertyList)
-            return "it is nested too deeply";
-    }
-    return nullptr;
-}
-
 } // namespace Platform

@@ -12,10 +12,8 @@ inline constexpr int deepestPropertyList =
     512; ///< dictionaries and arrays in each other, and the value inside
 inline constexpr qsizetype largestPropertyList = 1 << 30;
 
-/// libplist would make a tree of its own first, with a copy of an object for each reference to it.
 std::optional<QVariant> binaryPropertyList(QByteArrayView data, const char *&problem);
-/// libplist trusts what it reads, and it recurses. This looks at the text first and answers why libplist must
-/// not see it, or null.
-const char *problemInXml(QByteArrayView xml);
+/// XML, or the form before that.
+std::optional<QVariant> textPropertyList(const QByteArray &data, const char *&problem);
 
 } // namespace Platform

@@ -80,8 +80,7 @@ QByteArray text(QString value)
     return object;
 }
 
-/// Members are written before what holds them, so the root comes last. libplist could write as well, but it
-/// looks up every value in lists that grow with the document, and large documents would take it a minute.
+/// Members are written before what holds them, so the root comes last.
 class Writer
 {
 public:

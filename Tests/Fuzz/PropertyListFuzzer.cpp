@@ -18,6 +18,7 @@ QByteArrayList validInputs()
 <plist version="1.0"><dict><key>a&amp;</key><array><integer>-1</integer><real>0.5</real><true/><dict/>
 <string>a<![CDATA[<]]>&#x20AC;<!-- b --></string><data>AAEC</data><date>2020-01-02T03:04:05Z</date></array></dict>
 </plist>)",
+        R"(( { Title = "a\"\n\U00e4"; Data = <00ff 1a>; }, (b, -5) ))",
     };
 }
 

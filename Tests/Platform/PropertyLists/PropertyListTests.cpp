@@ -125,12 +125,19 @@ TEST(PropertyList, ReadsXml)
         }
 }
 
-TEST(PropertyList, ReadsTheOldTextFormWhereLibplistCan)
+TEST(PropertyList, ReadsXmlThatOtherProgramsWriteAgainstItsRules)
 {
-    const auto list = propertyListFromData("( { Title = \"a (b\"; Pages = ( ); } )\n");
-    if (!list)
-        GTEST_SKIP() << "This libplist can't";
-    EXPECT_EQ(*list, (QVariantList{QVariantMap{{"Title", "a (b"}, {"Pages", QVariantList()}}}));
+    EXPECT_EQ(propertyListFromData("\n<?xml version=\"1.0\"?>" + xml("<string>a\v\uFFFFb</string>")), "ab");
+}
+
+TEST(PropertyList, ReadsTheOldTextForm)
+{
+    const auto list = propertyListFromData(R"(
+( { Title = "a (\"b\")\\n\n\U00e4"; Pages = ( ); "Data" = <00ff 1A>; }, { }, (-5, "") )
+)");
+    const QVariantMap page{
+        {"Title", "a (\"b\")\\n\nä"}, {"Pages", QVariantList()}, {"Data", QByteArray("\0\xFF\x1A", 3)}};
+    EXPECT_EQ(list, (QVariantList{page, QVariantMap(), QVariantList{"-5", ""}}));
 }
 
 TEST(PropertyList, RefusesWhatIsNoSoundList)
@@ -159,6 +166,16 @@ TEST(PropertyList, RefusesWhatIsNoSoundList)
         {"deep XML, closed in a quotation", xml(QByteArray("<array a=\"></array>\">").repeated(100'000))},
         {"deep XML, closed in an instruction", xml(QByteArray("<array><? </array> ?>").repeated(100'000))},
         {"XML with a member without a key", xml("<dict><true/></dict>")},
+        {"XML with a key without a member", xml("<dict><key>a</key></dict>")},
+        {"XML with an entity that nobody knows",
+         "<!DOCTYPE plist PUBLIC \"a\" \"b\">" + xml("<string>&a;</string>")},
+        {"XML that grows", "<!DOCTYPE plist [<!ENTITY a \"" + QByteArray(1000, 'a') + "\">]>" +
+                               xml("<string>" + QByteArray("&a;").repeated(1000) + "</string>")},
+        {"old text, cut off", "( { a = \"b"},
+        {"old text, cut off in a sign", "( \"\\U00"},
+        {"old text with a null character", R"({ a\U0000 = b; })"},
+        {"old text with a comment", "( /* a */ b )"},
+        {"deep old text", QByteArray("(").repeated(100'000)},
     };
     for (const auto &row : rows) {
         QString problem;
