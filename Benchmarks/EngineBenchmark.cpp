@@ -10,8 +10,6 @@
 
 #include <benchmark/benchmark.h>
 
-#include <plist/plist.h>
-
 using namespace Platform;
 
 namespace
@@ -215,18 +213,6 @@ struct File {
     File() { writePropertyListFile(path, largeProgramming()); }
     QTemporaryDir folder;
     QString path = folder.filePath("Programming.plist");
-
-    /// What the library alone makes of it.
-    plist_t list() const
-    {
-        QFile opened(path);
-        if (!opened.open(QIODevice::ReadOnly))
-            return nullptr;
-        const QByteArray data = opened.readAll();
-        plist_t list = nullptr;
-        plist_from_bin(data.constData(), uint32_t(data.size()), &list);
-        return list;
-    }
 };
 
 void loadDocument(benchmark::State &state)
@@ -245,26 +231,5 @@ void saveDocument(benchmark::State &state)
         writePropertyListFile(file.path, root->arrayRepresentation());
 }
 BENCHMARK(saveDocument)->Unit(benchmark::kMillisecond);
-
-void loadDocumentWithLibplistAlone(benchmark::State &state)
-{
-    const File file;
-    for (auto _ : state)
-        plist_free(file.list());
-}
-BENCHMARK(loadDocumentWithLibplistAlone)->Unit(benchmark::kMillisecond);
-
-void saveDocumentWithLibplistAlone(benchmark::State &state)
-{
-    const plist_t list = File().list();
-    for (auto _ : state) {
-        char *bytes = nullptr;
-        uint32_t length = 0;
-        plist_to_bin(list, &bytes, &length);
-        free(bytes);
-    }
-    plist_free(list);
-}
-BENCHMARK(saveDocumentWithLibplistAlone)->Unit(benchmark::kMillisecond)->Iterations(1);
 
 } // namespace
