@@ -2,12 +2,11 @@
 
 #include "Platform/ReadInTime.h"
 
-#include <QDir>
+#include <QFileInfo>
 #include <QRegularExpression>
 
 #include <algorithm>
 #include <climits>
-#include <csignal>
 
 #include <dirent.h>
 #include <unistd.h>
@@ -64,27 +63,6 @@ QString scriptOf(const QByteArray &commandLine, const QHash<QString, QString> &s
                : QString();
 }
 
-/// What the kernel tells at once, also of a process that hangs. False when it has ended meanwhile.
-bool readStatus(const QString &path, LinuxProcess &process)
-{
-    // The program's name stands in parentheses and may hold anything.
-    const QByteArray status = contents(path + "/stat");
-    const QList<QByteArray> fields = status.mid(status.lastIndexOf(')') + 2).split(' ');
-    constexpr int parentField = 1;
-    constexpr int groupField = 2;
-    constexpr int startField = 19;
-    constexpr int ignoredField = 30;
-    if (fields.size() <= startField)
-        return false;
-    process.parentProcessId = fields[parentField].toLongLong();
-    process.group = fields[groupField].toLongLong();
-    process.startTick = fields[startField].toLongLong();
-    const quint64 ignored = fields.value(ignoredField).toULongLong();
-    process.ignoresInterrupt = ignored & 1U << (SIGINT - 1);
-    process.ignoresKeys = process.ignoresInterrupt || ignored & 1U << (SIGQUIT - 1);
-    return true;
-}
-
 std::optional<LinuxProcess> readProcess(const QString &path, LinuxProcess process,
                                         const QHash<QString, QString> &scripts)
 {
@@ -99,6 +77,22 @@ std::optional<LinuxProcess> readProcess(const QString &path, LinuxProcess proces
 }
 
 } // namespace
+
+bool readStatus(const QString &path, LinuxProcess &process)
+{
+    // The program's name stands in parentheses and may hold anything.
+    const QByteArray status = contents(path + "/stat");
+    const QList<QByteArray> fields = status.mid(status.lastIndexOf(')') + 2).split(' ');
+    constexpr int parentField = 1;
+    constexpr int groupField = 2;
+    constexpr int startField = 19;
+    if (fields.size() <= startField)
+        return false;
+    process.parentProcessId = fields[parentField].toLongLong();
+    process.group = fields[groupField].toLongLong();
+    process.startTick = fields[startField].toLongLong();
+    return true;
+}
 
 qint64 nowInTicks()
 {
@@ -142,19 +136,6 @@ std::vector<LinuxProcess> LinuxProcesses::read(const QHash<QString, QString> &sc
     for (const auto &[processId, known] : known_)
         if (known.process)
             processes.push_back(*known.process);
-    return processes;
-}
-
-std::map<qint64, LinuxProcess> processesInGroups(const std::set<qint64> &groups)
-{
-    std::map<qint64, LinuxProcess> processes;
-    for (const QString &name : QDir("/proc").entryList(QDir::Dirs)) {
-        LinuxProcess process{.processId = name.toLongLong(), .executable = {}};
-        if (process.processId && readStatus("/proc/" + name, process) && groups.contains(process.group)) {
-            process.executable = QFile::symLinkTarget("/proc/" + name + "/exe");
-            processes.emplace(process.processId, process);
-        }
-    }
     return processes;
 }
 

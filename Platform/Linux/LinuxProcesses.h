@@ -5,7 +5,6 @@
 
 #include <map>
 #include <optional>
-#include <set>
 #include <vector>
 
 namespace Platform
@@ -18,10 +17,10 @@ struct LinuxProcess {
     qint64 startTick = 0; ///< since the machine was started, as `nowInTicks`
     qint64 group = 0;     ///< which a script shares with all that it starts
     bool isShellScript = false;
-    bool ignoresInterrupt = false; ///< Ctrl+C, as what a shell has started with "&" does
-    bool ignoresKeys = false;      ///< that or SIGQUIT, which bash always does
 };
 
+/// What the kernel tells at once, also of a process that hangs. False when it has ended meanwhile.
+bool readStatus(const QString &path, LinuxProcess &process);
 qint64 nowInTicks();
 
 /// The processes whose program we may know, which are those of our user.
@@ -48,8 +47,5 @@ private:
     QString folder_;
     std::map<qint64, Known> known_;
 };
-
-/// By their numbers, also those that hang. Of a script it tells the interpreter.
-std::map<qint64, LinuxProcess> processesInGroups(const std::set<qint64> &groups);
 
 } // namespace Platform

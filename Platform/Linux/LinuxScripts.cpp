@@ -6,7 +6,8 @@
 #include "Platform/Log.h"
 #include "Platform/ReadInTime.h"
 
-#include <QFileInfo>
+#include <QDeadlineTimer>
+#include <QDir>
 #include <QProcess>
 #include <QSocketNotifier>
 #include <QTemporaryFile>
@@ -17,7 +18,6 @@
 #include <cerrno>
 #include <csignal>
 #include <cstring>
-#include <map>
 #include <set>
 #include <utility>
 #include <vector>
@@ -32,7 +32,7 @@ namespace
 constexpr qsizetype mostRuns = 64;
 /// Of what a script prints only the end matters.
 constexpr qsizetype mostBytes = 16 * 1024;
-/// A script that waits for a network share that hangs can't even be killed.
+/// A script may ignore that it is to end. One that waits for a network share that hangs can't even be killed.
 constexpr int longestEnd = 250;
 
 QString pathOfFile(int file) { return "/proc/self/fd/" + QString::number(file); }
@@ -108,13 +108,8 @@ struct Run : QProcess {
         setStandardErrorFile(errors.pathToWrite());
         if (QFileInfo(Folders::home()).isDir())
             setWorkingDirectory(Folders::home());
-        setChildProcessModifier([] {
-            // Also without our terminal: a group beside ours that asks there for a password never goes on.
-            ::setsid();
-            // Whoever starts us with "&" has us ignore keys, which tells what a script starts so.
-            ::signal(SIGINT, SIG_DFL);
-            ::signal(SIGQUIT, SIG_DFL);
-        });
+        // Also without our terminal: a group beside ours that asks there for a password never goes on.
+        setChildProcessModifier([] { ::setsid(); });
     }
 
     /// The process goes on when this ends.
@@ -125,70 +120,26 @@ struct Run : QProcess {
     Output errors;
 };
 
-bool hasWindow(qint64 processId)
+bool hasWindow(const QString &path)
 {
-    QFile file(QString("/proc/%1/maps").arg(processId));
+    QFile file(path + "/maps");
     const QByteArray used = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
     return used.contains("/libxcb.so") || used.contains("/libwayland-client.so");
 }
 
-/// Those with windows and what belongs to them: their helpers, and the program that has started them, unless
-/// that is a shell, which could go on to other commands, or has been one, or calls such programs one after
-/// the other, as a macro does with xdotool. One that hangs may have a window.
-std::set<qint64> processesWithWindows(const std::map<qint64, LinuxProcess> &processes)
+/// Those in which a program has had a window for a second. Macros call others, such as xdotool, which end at
+/// once.
+std::set<qint64> groupsWithWindows(const std::set<qint64> &groups)
 {
-    std::map<qint64, std::future<bool>> answers;
-    for (const auto &[processId, process] : processes)
-        answers[processId] = readApart([processId = processId] { return hasWindow(processId); });
-    std::set<qint64> found;
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(1);
-    for (auto &[processId, answer] : answers)
-        if (answer.wait_until(end) != std::future_status::ready || answer.get())
-            found.insert(processId);
-
     const qint64 latestStart = nowInTicks() - ::sysconf(_SC_CLK_TCK);
-    for (bool hasGrown = true; std::exchange(hasGrown, false);)
-        for (const auto &[processId, process] : processes) {
-            const auto parent = processes.find(process.parentProcessId);
-            if (parent == processes.end())
-                continue;
-            const bool wasShell = process.ignoresKeys && !parent->second.ignoresKeys;
-            if (found.contains(parent->first))
-                hasGrown |= found.insert(processId).second;
-            else if (found.contains(processId) && process.startTick < latestStart &&
-                     !parent->second.executable.endsWith("sh") && !wasShell)
-                hasGrown |= found.insert(parent->first).second;
-        }
-    return found;
-}
-
-/// Ends what has no window, as Ctrl+C does: the command that a shell waits for hears it, what it has started
-/// with "&" does not. When that command ends well all the same, a shell like bash goes on to the next one, so
-/// it isn't asked twice, nor where the command is left: there it also can't clear away what is still in use.
-/// Answers what is left to the user.
-std::set<qint64> endCommands(const std::set<qint64> &groups, std::set<qint64> &ended)
-{
-    const std::map<qint64, LinuxProcess> processes = processesInGroups(groups);
-    const std::set<qint64> left = processesWithWindows(processes);
-    std::set<qint64> waited;
-    for (const qint64 processId : left)
-        for (auto each = processes.find(processId);
-             each != processes.end() && waited.insert(each->second.parentProcessId).second;)
-            each = processes.find(each->second.parentProcessId);
-    for (const auto &[processId, process] : processes) {
-        if (left.contains(processId))
-            continue;
-        const bool isNew = ended.insert(processId).second;
-        const bool isWaiting = waited.contains(processId);
-        const bool goesOn =
-            (!isNew || isWaiting) && process.executable.endsWith("sh") && !process.ignoresInterrupt;
-        const QString input = QString("/proc/%1/fd/0").arg(processId);
-        if (isNew && !left.empty() && QFile::symLinkTarget(input).contains("/pipe:["))
-            leaveToOthers(input);
-        if (isNew || goesOn)
-            ::kill(pid_t(processId), !goesOn ? SIGINT : isWaiting ? SIGKILL : SIGTERM);
+    std::set<qint64> found;
+    for (const QFileInfo &folder : QDir("/proc").entryInfoList(QDir::Dirs)) {
+        LinuxProcess process;
+        if (readStatus(folder.filePath(), process) && groups.contains(process.group) &&
+            process.startTick < latestStart && hasWindow(folder.filePath()))
+            found.insert(process.group);
     }
-    return left;
+    return found;
 }
 
 } // namespace
@@ -208,16 +159,18 @@ void LinuxScripts::endAll()
     if (groups.empty())
         return;
 
-    std::set<qint64> ended;
-    const std::set<qint64> left = endCommands(groups, ended);
+    // A process that hangs may have a window.
+    const std::set<qint64> left = readInTime([groups] { return groupsWithWindows(groups); }, groups);
+    for (const int signal : {SIGTERM, SIGKILL}) {
+        for (const Run *run : runs)
+            if (const auto script = pid_t(run->processId()))
+                ::kill(left.contains(script) ? script : -script, signal);
+        const QDeadlineTimer end(longestEnd);
+        for (Run *run : runs)
+            run->waitForFinished(int(end.remainingTime()));
+    }
     for (Run *run : runs)
-        if (!left.contains(run->processId()))
-            run->kill();
-    endCommands(groups, ended); // which a shell had started meanwhile
-    for (Run *run : runs)
-        if (left.contains(run->processId()) ||
-            (run->state() != QProcess::NotRunning && !run->waitForFinished(longestEnd)))
-            run->letGo();
+        run->letGo();
     qDeleteAll(runs);
 }
 

@@ -8,8 +8,8 @@
 namespace Platform
 {
 
-/// Scripts that still run when the machine ends are ended with it, and so are the commands that they wait
-/// for. Programs with windows go on: users may work in them.
+/// A script that still runs when the machine ends is ended with it, and so is all that it has started. If any
+/// of that has had a window for a second, only the script itself ends: users may work there.
 class LinuxScripts : public ScriptComponent
 {
 public:

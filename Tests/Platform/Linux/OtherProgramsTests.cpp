@@ -118,25 +118,26 @@ TEST_F(OtherProgramsTest, AScriptsLastLineIsItsResult)
     machine.scripts().run({"#!/bin/sh\nexec /bin/sleep 1000"}, [](const auto &) { FAIL(); });
 }
 
-TEST_F(OtherProgramsTest, TheCommandThatAScriptWaitsForEndsWithTheMachine)
+TEST_F(OtherProgramsTest, AScriptThatStillRunsEndsWithAllThatItHasStarted)
 {
-    const QString started = folder.filePath("called");
-    pid_t process = 0;
-    {
-        LinuxMachine other;
-        other.scripts().run({"#!/bin/sh\n/bin/sh -c 'echo $$ >" + started + "; exec /bin/sleep 1000'\n:"},
-                            [](const auto &) { FAIL(); });
-        process = called().toInt();
+    const QString command = "/bin/sh -c 'echo $$ >" + folder.filePath("called") + "; exec /bin/sleep 1000'";
+    for (const QString script : {"%1; :", "%1 & wait", "trap '' TERM; %1; :"}) {
+        pid_t process = 0;
+        {
+            LinuxMachine other;
+            other.scripts().run({"#!/bin/sh\n" + script.arg(command)}, [](const auto &) { FAIL(); });
+            process = called().toInt();
+        }
+        ASSERT_GT(process, 0);
+        const QDeadlineTimer deadline(30'000);
+        while (::kill(process, 0) == 0 && !deadline.hasExpired())
+            QThread::msleep(5);
+        EXPECT_FALSE(deadline.hasExpired()) << qPrintable(script);
     }
-    ASSERT_GT(process, 0);
-    const QDeadlineTimer deadline(30'000);
-    while (::kill(process, 0) == 0 && !deadline.hasExpired())
-        QThread::msleep(5);
-    EXPECT_FALSE(deadline.hasExpired());
 }
 
 /// People may have typed into it what is saved nowhere.
-TEST_F(OtherProgramsTest, AProgramWithAWindowOutlivesTheMachineAndCommandsWithoutOneDoNot)
+TEST_F(OtherProgramsTest, AProgramWithAWindowOutlivesTheMachineAndTheScriptDoesNot)
 {
     const auto read = [this](const char *name) {
         QFile file(folder.filePath(name));
@@ -152,32 +153,21 @@ TEST_F(OtherProgramsTest, AProgramWithAWindowOutlivesTheMachineAndCommandsWithou
     write("helper", "#!/bin/sh\necho 1 >is-open\nwhile [ ! -e close ]; do /bin/sleep 0.01; done");
     write("window", "#!/bin/sh\n/usr/bin/env -u LD_PRELOAD ./helper && "
                     "/usr/bin/seq 50000 && /usr/bin/seq 50000 >&2 && echo well >ended");
-    write("unseen", "#!/bin/sh\necho $$ >unseen-id\nexec /usr/bin/yes");
-    ::signal(SIGQUIT, SIG_IGN); // as in a program that a shell has started with "&"
-    for (const QString commands :
-         {"echo $$ >unseen-id; WINDOW; ./unseen", "WINDOW & ./unseen",
-          "WINDOW & /bin/sleep 1.1; exec ./unseen", "./unseen | WINDOW", "WINDOW 2>&1 | ./unseen",
-          "/usr/bin/env WINDOW; :", "exec /usr/bin/env WINDOW",
-          "/bin/bash -c 'echo $$ >unseen-id; WINDOW; ./unseen'; :",
-          // What the outer one clears away at its end is still in use.
-          "/bin/bash -c 'trap \"/bin/rm is-open\" EXIT; echo $$ >unseen-id; "
-          "/bin/bash -c \"WINDOW; :\"; ./unseen'; :"}) {
+    for (const QString commands : {"WINDOW; exec /usr/bin/yes", "WINDOW & exec /usr/bin/yes"}) {
         SCOPED_TRACE(qPrintable(commands));
-        for (const char *name : {"is-open", "unseen-id", "close", "ended"})
+        for (const char *name : {"is-open", "script-id", "close", "ended"})
             QFile::remove(folder.filePath(name));
-        const bool hasUnseen = commands.contains("unseen");
         {
             LinuxMachine other;
-            other.scripts().run({"#!/bin/sh\ncd " + folder.path() + '\n' +
+            other.scripts().run({"#!/bin/sh\ncd " + folder.path() + "\necho $$ >script-id\n" +
                                  QString(commands).replace("WINDOW", "LD_PRELOAD=libxcb.so.1 ./window")},
                                 [](const auto &) { FAIL(); });
             ASSERT_TRUE(comes([&] { return !read("is-open").isEmpty(); }));
-            ASSERT_TRUE(comes([&] { return !hasUnseen || !read("unseen-id").isEmpty(); }));
+            QThread::msleep(1100);
         }
-        EXPECT_TRUE(comes([&] { return !hasUnseen || ::kill(read("unseen-id").toInt(), 0) != 0; }));
+        EXPECT_TRUE(comes([&] { return ::kill(read("script-id").toInt(), 0) != 0; }));
         write("close");
         EXPECT_TRUE(comes([&] { return read("ended") == "well"; }));
-        EXPECT_FALSE(read("is-open").isEmpty());
     }
 }
 
