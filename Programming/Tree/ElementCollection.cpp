@@ -187,6 +187,7 @@ bool ElementCollection::changeChildrenTo(const Elements &newChildren)
         addChild(newChildren[i], i);
         changed = true;
     }
+    updateChildrenActiveState();
 
     hierarchyDidChange();
     if (const auto root = rootGroup())

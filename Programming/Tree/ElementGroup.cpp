@@ -177,18 +177,17 @@ void ElementGroup::updateChildrenActiveState()
         ElementCollection::enableChildren();
 }
 
+/// Virtual devices take no turns with the pages.
 void ElementGroup::activateOneChild()
 {
     bool isDecided = false;
     for (const auto &child : Elements(children())) {
         const auto collection = as<ElementCollection>(child);
-        if (!collection)
-            continue;
-        if (!isDecided && collection->canActivateChildren()) {
-            isDecided = true;
-            collection->containerWasEnabled();
+        if (collection && (isDecided || !collection->canActivateChildren())) {
+            child->containerWasDisabled();
         } else {
-            collection->containerWasDisabled();
+            isDecided |= collection != nullptr;
+            child->containerWasEnabled();
         }
     }
 }
@@ -243,12 +242,6 @@ bool ElementGroup::changeProcessInfoEnabledTo(const QVariant &value)
 }
 
 // The tree
-
-void ElementGroup::addChild(const std::shared_ptr<CorvaneElement> &element, size_t atIndex)
-{
-    ElementCollection::addChild(element, atIndex);
-    updateChildrenActiveState();
-}
 
 void ElementGroup::registerModifier(const std::shared_ptr<ModifierElement> &modifier)
 {

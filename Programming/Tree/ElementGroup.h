@@ -41,7 +41,6 @@ public:
     void disable() override;
     void resetChildValues() override;
 
-    void addChild(const std::shared_ptr<CorvaneElement> &element, size_t atIndex) override;
     void registerModifier(const std::shared_ptr<ModifierElement> &modifier) override;
     void unregisterModifier(const std::shared_ptr<ModifierElement> &modifier) override;
     QStringList settingsLines() const override;

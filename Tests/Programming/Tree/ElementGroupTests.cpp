@@ -122,6 +122,19 @@ TEST_F(ElementGroupTest, LetsOnlyTheFirstThatCanRun)
     EXPECT_EQ(active(), "");
 }
 
+TEST_F(ElementGroupTest, LetsTheNextRunWhenTheFirstMovesOut)
+{
+    build(TestDocument::group({page("A"), page("B")}, {{"Title", "Turns"}, {"ActivateOnlyOne", true}}));
+    const auto undo = CorvaneUndoManager::currentUndoManager();
+    find<ElementGroup>("Turns").doRemoveChildren({shared(&find("A"))});
+    undo->endTurn();
+    EXPECT_EQ(active(), "B");
+    undo->undo();
+    EXPECT_EQ(active(), "A");
+    undo->redo(); // as undo does with a page that was moved in
+    EXPECT_EQ(active(), "B");
+}
+
 TEST_F(ElementGroupTest, OnlyASwitchedOffGroupIsSaidToBeDisabled)
 {
     build(groupFor("Editor", {TestDocument::group({page("A")}), page("B")}, {{"ActivateOnlyOne", true}}));
