@@ -144,6 +144,8 @@ void ElementPage::sweep(bool actionsEnabled)
         leaving_.clear();
 
     VirtualDesktop::sharedVirtualDesktop().flushPendingTransactions();
+    if (mayAct && !isEnabled())
+        disableChildren(); // a block has switched the page off, and those after it may have pressed something
 }
 
 void ElementPage::showPress()
