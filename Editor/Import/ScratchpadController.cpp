@@ -7,6 +7,7 @@
 #include "Kit/WindowAdditions.h"
 #include "Platform/Machine.h"
 #include "Programming/MIDI/MIDIController.h"
+#include "Programming/Output/LaunchServiceElement.h"
 
 #include <QFileInfo>
 #include <QPointer>
@@ -89,6 +90,9 @@ void ScratchpadController::updateImportWindow(const QVariant &file)
     importButton_->setFocus();
     if (import_ && import_->hasProgramming()) {
         QStringList information{import_->programmingDescription};
+        if (!import_->rootGroup->allDescendantsOfKind<LaunchServiceElement>().empty())
+            information.prepend(
+                localized("It has blocks that run scripts or open files, applications or web pages."));
         if (import_->isPartlyRead)
             information.prepend(localized("Some of it could not be read and is left out."));
         showTexts(localized("Would you like to import programming from '%@'?", name),

@@ -179,13 +179,16 @@ TEST_F(Import, AsksAboutWhatTheFileHolds)
     EXPECT_EQ(named<QLabel>(window, "<b>Mine</b>").textFormat(), Qt::PlainText);
     named<QPushButton>(window, "Cancel").click();
 
-    for (const char *type : {"NOT", "Block of a later version"}) {
+    const QMap<QString, QString> remarks{
+        {"NOT", {}},
+        {"Block of a later version", "Some of it could not be read and is left out."},
+        {"AppleScript", "It has blocks that run scripts or open files, applications or web pages."}};
+    for (const auto &[type, remark] : remarks.asKeyValueRange()) {
         const QVariantMap page{{"Type", "Page"}, {"Elements", QVariantList{QVariantMap{{"Type", type}}}}};
         const QVariantMap item{{"ScratchpadContent", QVariantList{page}}};
         ScratchpadController &asking =
             open(file("Later.gantx", QVariantMap{{"Collection", QVariantList{item}}}));
-        EXPECT_EQ(findNamed<QLabel>(asking, "Some of it could not be read and is left out.") != nullptr,
-                  type != QByteArray("NOT"));
+        EXPECT_TRUE(findNamed<QLabel>(asking, remark)) << qPrintable(type);
         named<QPushButton>(asking, "Cancel").click();
     }
 
