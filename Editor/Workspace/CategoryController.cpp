@@ -35,7 +35,10 @@ bool CategoryController::askForExportOptions()
     dialog.setWindowTitle(localized("Export"));
     auto *everything = Widgets::button<QRadioButton>(localized("All Items"));
     auto *selection = Widgets::button<QRadioButton>(localized("Selected Items"));
-    const QString missing = missingFromSelection();
+    auto *missing = Widgets::label(missingFromSelection());
+    missing->hide();
+    if (!missing->text().isEmpty())
+        QObject::connect(selection, &QRadioButton::toggled, missing, &QWidget::setVisible);
     auto *description = new TextArea(exportDescription_);
     description->setTabChangesFocus(true);
     using namespace Layout;
@@ -43,8 +46,7 @@ bool CategoryController::askForExportOptions()
          column({form({{localized("Export"), everything},
                        {{}, selection},
                        {localized("Description"), description}}),
-                 missing.isEmpty() ? nullptr : Widgets::label(missing),
-                 Widgets::dialogButtons(dialog, localized("Export…"), localized("Cancel"))}),
+                 missing, Widgets::dialogButtons(dialog, localized("Export…"), localized("Cancel"))}),
          edge);
     (exportsEverything_ ? everything : selection)->setChecked(true);
     if (dialog.exec() != QDialog::Accepted)

@@ -329,9 +329,8 @@ QString GroupPageController::missingFromSelection() const
     const auto add = [&](const auto &modifiers) {
         for (const auto &modifier : modifiers)
             if (std::ranges::none_of(chosen, [&](const Item &it) { return modifier->hasAncestor(it.get()); }))
-                missing << localized(
-                    "The selected items need the Modifier \"%@\" on the page \"%@\", which isn't selected.",
-                    modifier->name(), modifier->parent()->title());
+                missing << localized("\"%@\" on the page \"%@\"", modifier->name(),
+                                     modifier->parent()->title());
     };
     for (const Item &item : chosen)
         if (const auto collection = as<ElementCollection>(item))
@@ -339,7 +338,9 @@ QString GroupPageController::missingFromSelection() const
                 for (const auto requirement : {ModifierElement::RequiredOn, ModifierElement::RequiredOff})
                     add(block->requiredModifiers(requirement));
     missing.removeDuplicates();
-    return missing.join('\n');
+    return missing.isEmpty() ? QString()
+                             : localized("The selected items need Modifiers that aren't selected: %@.",
+                                         shortened(missing.join(", "), 200));
 }
 
 QVariantMap GroupPageController::scratchpadDictionary(bool everything, const QString &userDescription) const

@@ -33,6 +33,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QMessageBox>
+#include <QRadioButton>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QSettings>
@@ -252,7 +253,16 @@ TEST_F(WorkspaceWindow, UndoAndExportKnowOfTheModifierThatAKeyRequiresOfAnotherP
     const auto key = add("p", {{"Type", "Application"}});
     modifier->doActivateIdentifier(key->identifier(), ModifierElement::RequiredOn);
     click(row("p"));
-    EXPECT_TRUE(view.currentController().missingFromSelection().contains("\"Shift\" on the page \"a1\""));
+    const QString missing = view.currentController().missingFromSelection();
+    EXPECT_TRUE(missing.contains("\"Shift\" on the page \"a1\""));
+    QTimer::singleShot(0, [&] {
+        QWidget &dialog = *QApplication::activeModalWidget();
+        EXPECT_FALSE(named(dialog, missing).isVisible());
+        named<QRadioButton>(dialog, "Selected Items").click();
+        EXPECT_TRUE(named(dialog, missing).isVisible());
+        dialog.close();
+    });
+    Commands::perform(Command::Export, &outline);
     click(row("A"), Qt::ControlModifier);
     EXPECT_EQ(view.currentController().missingFromSelection(), "");
     click(row("p"));
