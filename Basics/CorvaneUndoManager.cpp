@@ -37,6 +37,7 @@ void CorvaneUndoManager::setCurrentUndoManager(const std::shared_ptr<CorvaneUndo
 void CorvaneUndoManager::registerUndo(const std::shared_ptr<Object> &target, const char *operation,
                                       std::function<void()> action)
 {
+    ++editCount_;
     if (!isUndoing() && !isRedoing()) {
         if (run_ != lastRun_)
             clearLastTargetAndSelector();
@@ -104,6 +105,7 @@ void CorvaneUndoManager::setClean()
 
 void CorvaneUndoManager::setDirty()
 {
+    ++editCount_;
     dirty_ = true;
     // Undoing an earlier edit does not take this change back, so it must not mark the programming as saved.
     removeFlagActions();

@@ -42,6 +42,8 @@ public:
     /// programming then counts as saved if it did before.
     void forgetStepAfter(size_t stepCount);
 
+    /// With those that joined the step before them.
+    quint64 editCount() const { return editCount_; }
     bool dirty() const { return dirty_; }
     /// After a save.
     void setClean();
@@ -57,6 +59,7 @@ private:
     std::set<std::pair<std::shared_ptr<Platform::Object>, std::string_view>> lastTargetsAndSelectors_;
     const void *lastRun_ = nullptr; ///< whose they are
     const void *run_ = nullptr;     ///< of the edit that is being made
+    quint64 editCount_ = 0;
     bool dirty_ = false;
 };
 

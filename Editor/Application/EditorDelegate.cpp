@@ -52,6 +52,7 @@ namespace
 constexpr double secondsUntilDriverCheck = 2;
 constexpr double secondsForHelper = 10;
 constexpr double secondsBetweenQuestions = 0.002;
+constexpr double secondsBetweenCopies = 30;
 constexpr double secondsForAnswer = 0.25; ///< so that the splash appears also when the helper hangs
 
 CorvaneUndoManager &undoManager() { return *CorvaneUndoManager::currentUndoManager(); }
@@ -92,6 +93,7 @@ EditorDelegate::~EditorDelegate()
     if (!mainWindow_)
         return;
     UnsavedWork::whenDisplayIsLost({});
+    post(EditorDelegateAboutToSave);
     keepUnsavedWork();
     post(CorvaneDidBecomeActiveNotification, this); // what has hidden meanwhile was open
     inspectors_->store();
@@ -163,6 +165,12 @@ void EditorDelegate::finishStartup()
     followDesktop();
     openFiles(std::exchange(filesToOpen_, {}));
     tellOfKeptFiles();
+    // For a crash. What is being typed or dragged goes on.
+    const auto keep = [this, kept = undoManager().editCount()]() mutable {
+        if (const quint64 edits = undoManager().editCount(); std::exchange(kept, edits) != edits)
+            keepUnsavedWork();
+    };
+    keeping_.start(now() + secondsBetweenCopies, secondsBetweenCopies, keep);
     nextStep_.startOnce(now() + secondsUntilDriverCheck, [this] { KextHelper::loadKext(mainWindow_.get()); });
 }
 
@@ -287,6 +295,7 @@ void EditorDelegate::followDesktop()
             manager.cancel();
     });
     UnsavedWork::whenDisplayIsLost([this] {
+        post(EditorDelegateAboutToSave);
         keepUnsavedWork();
         Machine::current().scripts().endAll();
     });
@@ -357,7 +366,6 @@ bool EditorDelegate::saveDocument()
 
 void EditorDelegate::keepUnsavedWork()
 {
-    post(EditorDelegateAboutToSave);
     if (undoManager().dirty() && !discardsChanges_)
         UnsavedWork::keep();
     else

@@ -63,6 +63,6 @@ private:
     bool isActive_ = false;
     std::shared_ptr<void> interestInFront_;
     ToolTipFilter toolTips_;
-    Platform::Timer nextStep_;
+    Platform::Timer nextStep_, keeping_;
     Platform::Observations observations_;
 };

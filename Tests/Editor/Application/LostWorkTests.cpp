@@ -4,6 +4,7 @@
 #include "Devices/Types/KnownDevicesController.h"
 #include "Editor/Application/EditorController.h"
 #include "Editor/Application/EditorDelegate.h"
+#include "Editor/Shared/EditorNotifications.h"
 #include "Editor/Transfer/ExportFile.h"
 #include "Platform/PropertyLists/PropertyList.h"
 #include "Programming/Tree/ProgrammingDocument.h"
@@ -94,6 +95,36 @@ TEST_F(LostWork, AnEndWithoutAQuestionKeepsTheChangesAndTheNextStartSaysWhereOnc
     alert()->button(QMessageBox::Discard)->click();
     restart();
     EXPECT_FALSE(alert()) << "the user did not want them";
+}
+
+TEST_F(LostWork, ForACrashACopyIsKeptHalfAMinuteAfterAnEditWhileThatIsUnsaved)
+{
+    store({});
+    restart();
+    QFile copy(applicationSupportFolder() + "/Unsaved Programming.gantx");
+    const auto isThere = [&] {
+        testMachine().advance(30);
+        return copy.exists();
+    };
+    Observations observations;
+    observations.observe(EditorDelegateAboutToSave,
+                         [](const Notification &) { ADD_FAILURE() << "this ends what is being typed"; });
+    EXPECT_FALSE(isThere());
+    edit();
+    ASSERT_TRUE(isThere());
+    EXPECT_EQ(ExportFile::read(copy.fileName())->rootGroup->allDescendants().back()->title(), "Edited");
+    copy.remove();
+    EXPECT_FALSE(isThere()) << "there is nothing new";
+
+    CorvaneUndoManager::currentUndoManager()->undo();
+    edit();
+    EXPECT_TRUE(isThere());
+    CorvaneUndoManager::currentUndoManager()->undo();
+    EXPECT_FALSE(isThere()) << "all is as it was saved";
+
+    observations.clear();
+    edit();
+    EXPECT_TRUE(isThere() && editor->saveDocument() && !copy.exists());
 }
 
 TEST_F(LostWork, ALogoutAsksOnce)
