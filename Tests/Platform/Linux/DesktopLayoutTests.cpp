@@ -37,6 +37,7 @@ protected:
         qunsetenv("XDG_CURRENT_DESKTOP");
         qunsetenv("SWAYSOCK");
         qputenv("XDG_CONFIG_HOME", folder_.path().toUtf8());
+        qputenv("IBUS_COMPONENT_PATH", folder_.path().toUtf8());
     }
 
     QString path(const char *name) const { return folder_.filePath(name); }
@@ -124,7 +125,6 @@ TEST_F(DesktopLayoutTest, TakesTheLayoutThatAnInputMethodAsksFor)
 {
     const BusDaemon daemon("DBUS_SESSION_BUS_ADDRESS");
     qputenv("XDG_CURRENT_DESKTOP", "GNOME");
-    qputenv("IBUS_COMPONENT_PATH", path("").toUtf8());
     write(path("mozc.xml"), "<engine><name>mozc-jp</name><layout>kr</layout></engine>");
     const LayoutServices services(1);
     startLayouts();
