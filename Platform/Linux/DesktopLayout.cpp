@@ -16,8 +16,8 @@ std::unique_ptr<DesktopLayout> DesktopLayout::ofSession(std::function<void()> ch
         return std::make_unique<GnomeLayout>(std::move(changed));
     if (desktops.contains("KDE"))
         return std::make_unique<KdeLayout>(std::move(changed));
-    if (const QByteArray socket = qgetenv("SWAYSOCK"); !socket.isEmpty())
-        return std::make_unique<SwayLayout>(socket, std::move(changed));
+    if (!qEnvironmentVariableIsEmpty("SWAYSOCK"))
+        return std::make_unique<SwayLayout>(std::move(changed));
     return nullptr;
 }
 

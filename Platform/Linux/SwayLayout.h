@@ -2,29 +2,25 @@
 
 #include "Platform/Linux/DesktopLayout.h"
 
-#include <QSocketNotifier>
+#include <QProcess>
 
 namespace Platform
 {
 
-/// Sway's socket. There each keyboard has a layout of its own, so that of ours counts.
+/// As sway's own program tells. There each keyboard has a layout of its own, so that of ours counts.
 class SwayLayout : public DesktopLayout
 {
 public:
-    SwayLayout(const QByteArray &path, std::function<void()> changed);
+    explicit SwayLayout(std::function<void()> changed);
     ~SwayLayout() override;
 
 private:
-    void connect(const QByteArray &path);
-    void hangUp();
-    void send(quint32 type, const QByteArray &contents);
-    void receive();
+    void askIfChanged();
     void readInputs(const QByteArray &inputs);
     qsizetype placeAmong(const QStringList &layouts) const override;
 
-    const int socket_;
-    QSocketNotifier notifier_;
-    QByteArray message_;  ///< as much of it as has come
+    QProcess changes_;    ///< says something at each change, for as long as it runs
+    QProcess inputs_;     ///< lists all devices, and ends
     QStringList layouts_; ///< of our keyboard
     int place_ = 0;       ///< of the one that is on there
 };
