@@ -41,6 +41,8 @@ public:
     virtual void postKey(const KeyEvent &event) = 0;
     /// How long to wait before so many keys are posted in a row, lest those who read them lose some.
     virtual double secondsUntilRoomForKeys(int count) const = 0;
+    /// What a text leaves to each of its letters at least, lest the programs here lose or mix some.
+    virtual double secondsPerLetter() const = 0;
     /// Usages of the consumer page, such as 0xE9 for "volume up".
     virtual void postConsumerKey(quint16 usage, bool isDown) = 0;
     /// Buttons count from 0: left, right, middle, and the others.

@@ -1,10 +1,13 @@
 #include "Platform/Linux/LinuxDesktop.h"
 
+#include "Platform/ChildProcess.h"
 #include "Platform/Driver.h"
 #include "Platform/Linux/LinuxKeyCodes.h"
 #include "Platform/Log.h"
 
 #include <QDir>
+#include <QProcess>
+#include <QRegularExpression>
 
 #include <linux/input-event-codes.h>
 
@@ -35,6 +38,20 @@ std::vector<quint16> buttonCodes()
     for (int button = 0; const quint16 code = linuxButtonCode(button); ++button)
         codes.push_back(code);
     return codes;
+}
+
+/// There GTK sends each letter through IBus, and loses or mixes those that come faster than some 6 ms. Who
+/// was started from outside the desktop, as by ssh, has none of its variables; the user's services have.
+bool usesIBusUnderXorg()
+{
+    QString variables = QProcess::systemEnvironment().join('\n');
+    const auto has = [&](const char *pattern) {
+        return variables.contains(QRegularExpression(pattern, QRegularExpression::MultilineOption));
+    };
+    if (!has("^(WAYLAND_)?DISPLAY=."))
+        if (const auto shown = runProcess("systemctl", {"--user", "show-environment"}, 1))
+            variables = QString::fromUtf8(shown->output);
+    return !has("^WAYLAND_DISPLAY=.") && has("^(GTK_IM_MODULE|XMODIFIERS)=.*ibus");
 }
 
 QByteArray firstLine(const QString &path)
@@ -69,7 +86,10 @@ qint32 devicePosition(double distance, double length)
 
 } // namespace
 
-LinuxDesktop::LinuxDesktop() : x11_(X11Display::open()), hasX11Pointer_(x11_ && x11_->ownsScreen())
+LinuxDesktop::LinuxDesktop()
+    : secondsPerLetter_(usesIBusUnderXorg() ? 0.008 : 0),
+      x11_(X11Display::open()),
+      hasX11Pointer_(x11_ && x11_->ownsScreen())
 {
     if (hasX11Pointer_)
         x11Keyboard_ = std::make_unique<X11Keyboard>(capsLock_);

@@ -26,6 +26,7 @@ public:
 
     void postKey(const KeyEvent &event) override;
     double secondsUntilRoomForKeys(int count) const override;
+    double secondsPerLetter() const override { return secondsPerLetter_; }
     void postConsumerKey(quint16 usage, bool isDown) override;
     void postButton(int button, bool isDown) override;
     void postScroll(int vertical, int horizontal, int third) override;
@@ -57,6 +58,7 @@ private:
     void logUnknown(const QString &what);
     void waitForButton(int button, bool isDown);
 
+    const double secondsPerLetter_;
     std::mutex mutex_;
     std::unique_ptr<X11Display> x11_;
     bool hasX11Pointer_;

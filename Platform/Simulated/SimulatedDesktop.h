@@ -28,13 +28,15 @@ public:
     KeyRepeat repeat{0.5, 0.1};
     QMap<QString, QRectF> windows; ///< of the program in front, by title
     QString focusedTitle;
-    double secondsPerKey = 0; ///< that its readers need
+    double secondsPerKey = 0;    ///< that its readers need
+    double secondsForLetter = 0; ///< that its programs need
     std::atomic<bool> capsLock = false;
 
     QList<quint16> keysInWindows; ///< that count as posted when a window gets them
 
     void postKey(const KeyEvent &event) override;
     double secondsUntilRoomForKeys(int count) const override;
+    double secondsPerLetter() const override { return secondsForLetter; }
     void postConsumerKey(quint16 usage, bool isDown) override;
     void postButton(int button, bool isDown) override;
     void postScroll(int vertical, int horizontal, int third) override;

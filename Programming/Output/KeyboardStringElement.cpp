@@ -1,7 +1,9 @@
 #include "Programming/Output/KeyboardStringElement.h"
 
 #include "Output/KeyboardLayout/KeyboardLayoutController.h"
+#include "Platform/Machine.h"
 
+#include <algorithm>
 #include <cmath>
 
 using namespace Platform;
@@ -43,7 +45,8 @@ OutputElement::TaskLists KeyboardStringElement::taskListsTyping(const QString &t
         return {};
     // Short texts are kept ready, so that typing them needs no memory.
     constexpr qsizetype mostCharactersReady = 50;
-    const auto pause = quint32(std::lround(millisecondsPerKey()));
+    const double least = text.size() > 1 ? 1000 * Machine::current().desktop().secondsPerLetter() : 0;
+    const auto pause = quint32(std::lround(std::max(least, millisecondsPerKey())));
     CorvaneTask taskList;
     if (text.size() > mostCharactersReady || pause)
         taskList.setText({text, pause});

@@ -7,6 +7,7 @@
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
+#include <QTemporaryDir>
 
 #include <gmock/gmock.h>
 
@@ -146,6 +147,38 @@ TEST_F(LinuxDesktopTest, KnowsHowCapsLockStands)
     LinuxDesktop other;
     EXPECT_TRUE(other.isCapsLockOn());
     EXPECT_FALSE(press(other));
+}
+
+TEST_F(LinuxDesktopTest, LeavesLettersTimeWhereIBusReadsThemUnderXorg)
+{
+    const QTemporaryDir folder;
+    QFile services(folder.filePath("systemctl"));
+    ASSERT_TRUE(services.open(QFile::WriteOnly));
+    services.write("#!/bin/sh\necho DISPLAY=:0\necho XMODIFIERS=@im=ibus\n");
+    services.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    services.close();
+    qputenv("PATH", folder.path().toUtf8() + ':' + qgetenv("PATH"));
+
+    const QByteArray ours = qgetenv("DISPLAY");
+    const struct {
+        QByteArray display, waylandDisplay, gtkMethod, xMethod;
+        bool needTime;
+    } cases[] = {
+        {ours, {}, "ibus", {}, true},
+        {ours, {}, {}, "@im=ibus", true},
+        {ours, {}, "fcitx", "@im=fcitx", false},
+        {ours, "wayland-0", "ibus", "@im=ibus", false},
+        {{}, {}, {}, {}, true}, // started by ssh
+    };
+    for (const auto &each : cases) {
+        const std::pair<const char *, QByteArray> variables[] = {{"DISPLAY", each.display},
+                                                                 {"WAYLAND_DISPLAY", each.waylandDisplay},
+                                                                 {"GTK_IM_MODULE", each.gtkMethod},
+                                                                 {"XMODIFIERS", each.xMethod}};
+        for (const auto &[name, value] : variables)
+            value.isEmpty() ? qunsetenv(name) : qputenv(name, value);
+        EXPECT_EQ(LinuxDesktop().secondsPerLetter() > 0, each.needTime) << &each - cases;
+    }
 }
 
 TEST(UinputDevice, TellsAMissingNodeFromMissingRights)

@@ -290,6 +290,27 @@ TEST_F(OutputBlocksTest, TypeAsFastAsTheyMay)
     }
 }
 
+TEST_F(OutputBlocksTest, TextLeavesTheProgramsOfTheDesktopTheirTime)
+{
+    testMachine().desktop().secondsForLetter = 0.008;
+    const struct {
+        QVariantMap settings;
+        const char *events;
+    } cases[] = {
+        {{{"True Text", "aa"}},
+         "key 0x00 down, key 0x00 up, 8 key 0x00 down, 8 key 0x00 up, 16 scroll 1 0 0"},
+        {{{"True Text", "aa"}, {"Limit Key Speed", true}, {"Keys Per Second", 10}},
+         "key 0x00 down, key 0x00 up, 100 key 0x00 down, 100 key 0x00 up, 200 scroll 1 0 0"},
+        {{{"True Text", "a"}}, "key 0x00 down, key 0x00 up, scroll 1 0 0"},
+    };
+    for (const auto &each : cases) {
+        Programming programming(
+            {{"in", "TestSource"}, {"text", "Keyboard String", each.settings}, {"scroll", "Scroll Wheel"}},
+            {"in>text", "text>scroll"});
+        EXPECT_EQ(eventsAfter(programming, 1, 1), each.events);
+    }
+}
+
 // Single keys
 
 TEST_F(OutputBlocksTest, SingleKeysAreMadeOfAKeyAndModifiers)
