@@ -55,24 +55,21 @@ TEST_F(FileActionsTest, OfSeveralOwnersComeInOrderUnlessOneTakesLong)
     EXPECT_EQ(done, QStringList({"first", "second"}));
 }
 
-TEST_F(FileActionsTest, KeepTheirOrderAndHoldUpNobodyElse)
+TEST_F(FileActionsTest, OfAFileThatTakesLongHoldUpNobody)
 {
-    FileActions other;
     auto gone = std::make_unique<FileActions>();
-    add(owner, "slow");
-    add(owner, "second");
-    add(other, "quick");
     add(*gone, "gone");
+    add(owner, "slow");
+    add(owner, "quick");
     gone.reset();
-    EXPECT_TRUE(done.isEmpty());
+    machine.answer(0);
     machine.answer(2);
-    machine.answer(1);
+    EXPECT_TRUE(done.isEmpty());
     machine.advance(0.1);
     EXPECT_EQ(done, QStringList("quick"));
     machine.advance(59);
-    machine.answer(0);
-    machine.answer(3);
-    EXPECT_EQ(done, QStringList({"quick", "slow", "second"}));
+    machine.answer(1);
+    EXPECT_EQ(done, QStringList({"quick", "slow"}));
 }
 
 TEST_F(FileActionsTest, AreDroppedAfterAMinute)
@@ -83,48 +80,30 @@ TEST_F(FileActionsTest, AreDroppedAfterAMinute)
     add(owner, "second");
     machine.advance(31);
     EXPECT_EQ(log.messages().size(), 1);
-    EXPECT_EQ(machine.readers(), 1) << "one thread for each press would fill the machine";
-    machine.advance(30);
-    add(owner, "third");
+    machine.answer(0);
     machine.answer(1);
-    machine.answer(0);
-    EXPECT_EQ(done, QStringList("third"));
-
-    add(owner, "fourth");
-    machine.advance(30);
-    add(owner, "fifth");
-    machine.advance(31);
-    machine.answer(2);
-    machine.answer(3);
-    EXPECT_EQ(done, QStringList({"third", "fifth"}));
-}
-
-TEST_F(FileActionsTest, WaitInALimitedNumber)
-{
-    const LogCapture log;
-    std::vector<FileActions> owners(65);
-    for (FileActions &each : owners)
-        add(each, "one");
-    EXPECT_EQ(machine.readers(), 64);
+    EXPECT_EQ(done, QStringList("second"));
+    machine.advance(60);
     EXPECT_EQ(log.messages().size(), 1);
-    machine.answer(0);
-    add(owners.back(), "last");
-    machine.advance(1);
-    machine.answer(64);
-    EXPECT_EQ(done, QStringList({"one", "last"}));
 }
 
-TEST_F(FileActionsTest, OfAFileThatHangsLeaveRoomForOthers)
+/// One thread for each press would fill the machine.
+TEST_F(FileActionsTest, OfOneOwnerWaitInALimitedNumber)
 {
     const LogCapture log;
-    for (int i = 0; i < 70; ++i)
+    for (int i = 0; i < 10; ++i)
         add(owner, "slow");
+    machine.advance(61);
+    add(owner, "slow");
+    EXPECT_EQ(machine.readers(), 8);
     FileActions other;
     add(other, "quick");
-    machine.advance(1);
-    machine.answer(1);
-    EXPECT_EQ(done, QStringList("quick"));
-    EXPECT_EQ(log.messages().size(), 7);
+    machine.answer(8);
+    machine.answer(0);
+    add(owner, "last");
+    machine.answer(9);
+    EXPECT_EQ(done, QStringList({"quick", "last"}));
+    EXPECT_EQ(log.messages().size(), 2 + 8 + 1);
 }
 
 } // namespace
