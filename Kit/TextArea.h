@@ -44,14 +44,15 @@ public:
         this->setTextCursor(caret);
     }
 
-    /// Whether the edit that made one text of the other begins a step of undo. It does where text starts to
-    /// go, and at each new line: what stood there before comes back by itself.
+    /// Whether the edit that made one text of the other begins a step of undo. It does where text goes, but
+    /// for letter after letter, and at each new line: what stood there before comes back by itself.
     bool beginsStep(const QString &before, const QString &after)
     {
         const auto start = std::ranges::mismatch(before, after).in2 - after.begin();
         const QStringView added = QStringView(after).first(endOfChange(before, after)).sliced(start);
-        const bool wasGoing = std::exchange(isGoing_, before.size() + added.size() > after.size());
-        return (isGoing_ && !wasGoing) || added.contains('\n');
+        const qsizetype gone = before.size() + added.size() - after.size();
+        const bool wasGoing = std::exchange(isGoing_, gone && added.isEmpty());
+        return gone > 1 || (gone && !wasGoing) || added.contains('\n');
     }
 
 protected:
@@ -76,7 +77,7 @@ protected:
     }
 
 private:
-    bool isGoing_ = false; ///< the text, by the last edit
+    bool isGoing_ = false; ///< the text, letter after letter
 };
 
 using TextArea = BasicTextArea<QPlainTextEdit>;

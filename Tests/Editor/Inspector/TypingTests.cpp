@@ -100,8 +100,11 @@ TEST_F(InspectorWindow, UndoBringsBackWhatAStrayKeyTookFromATextAndTakesLineAfte
         EXPECT_EQ(press({Qt::Key_A, Qt::Key_B, Qt::Key_Return, Qt::Key_C}), "ab\nc");
         press({QKeySequence::SelectAll, Qt::Key_X, Qt::Key_Y});
         EXPECT_EQ(press({QKeySequence::Undo}), "ab\nc") << "typed over";
-        press({QKeySequence::SelectPreviousLine, Qt::Key_Delete});
-        EXPECT_EQ(press({QKeySequence::Undo}), "ab\nc") << "deleted";
+        QApplication::clipboard()->setText("d\ne");
+        press(
+            {QKeySequence::SelectAll, QKeySequence::Paste, QKeySequence::SelectPreviousLine, Qt::Key_Delete});
+        EXPECT_EQ(press({QKeySequence::Undo}), "d\ne") << "deleted";
+        EXPECT_EQ(press({QKeySequence::Undo}), "ab\nc") << "pasted over";
         EXPECT_EQ(press({QKeySequence::Undo}), "ab") << "the last line";
         EXPECT_EQ(press({QKeySequence::Undo}), "");
         EXPECT_EQ(press({QKeySequence::Redo, QKeySequence::Redo}), "ab\nc");
