@@ -163,6 +163,12 @@ public:
         new VXPathDropView(
             field_, [this](const QStringList &paths) { takeScript(controller_, paths.first()); }, isScript);
         connect(field_, &QPlainTextEdit::textChanged, this, [this] {
+            const QString before = std::exchange(typed_, field_->toPlainText());
+            const bool isTakenBack = field_->document()->isRedoAvailable();
+            if (field_->beginsStep(before, typed_) && !isTakenBack)
+                steps_ << before;
+            if (!isDirty())
+                steps_.clear();
             isDirty() ? markProgramming() : unmarkProgramming();
             showState();
         });
@@ -177,7 +183,7 @@ public:
             const QSignalBlocker quiet(field_);
             if (const QString text = isString(value) ? value.toString() : QString(); text != stored_)
                 field_->replaceText(stored_ = text);
-            shown_ = field_->toPlainText();
+            typed_ = shown_ = field_->toPlainText();
             field_->setReadOnly(isData(value));
             field_->setPlaceholderText(
                 isData(value)
@@ -209,16 +215,21 @@ public:
         while (field_->document()->isRedoAvailable())
             field_->redo();
         finishEditing();
-        if (undoManager->stepCount() > stepsBefore)
+        while (undoManager->stepCount() > stepsBefore)
             undoManager->undo();
     }
 
     void finishEditing() override
     {
         field_->document()->clearUndoRedoStacks();
+        const QStringList steps = std::exchange(steps_, {});
         if (!isDirty())
             return;
         unmarkProgramming(); // Undo then does, too
+        for (const QString &text : steps) {
+            write(text);
+            CorvaneUndoManager::currentUndoManager()->endTurn();
+        }
         write(stored_ = shown_ = field_->toPlainText());
     }
 
@@ -261,7 +272,9 @@ private:
         localized("Update Status"), [this] { finishEditing(); },
         localized("Update the script's status after changing its contents"));
     QString stored_;
-    QString shown_; ///< the same as the field gives it back, which has one kind of line end
+    QString shown_;     ///< the same as the field gives it back, which has one kind of line end
+    QString typed_;     ///< what stands there now
+    QStringList steps_; ///< what stood there since, and is to come back by Undo
     std::optional<size_t> stepsWhenMarked_; ///< while only what is typed here makes the programming unsaved
     Observations observations_;
 };

@@ -380,6 +380,26 @@ TEST_F(DesktopPanels, UndoTakesBackTheLastTypingOfAScriptAndNotAllOfIt)
     EXPECT_FALSE(field.document()->isUndoAvailable()) << "from now on it is the programming's to undo";
 }
 
+TEST_F(DesktopPanels, AScriptThatAStrayKeyHasReplacedComesBackAlsoAfterAClickElsewhere)
+{
+    const Item script = make("AppleScriptElement", {{"Source", "#!/bin/sh"}});
+    select({script});
+    auto &field = control<QPlainTextEdit>("Script Source");
+    QTest::keySequence(&field, QKeySequence::MoveToEndOfDocument);
+    QTest::keyClicks(&field, "\rdate");
+    for (const bool isTakenBack : {true, false}) {
+        QTest::keySequence(&field, QKeySequence::SelectAll);
+        QTest::keyClicks(&field, "x");
+        if (isTakenBack)
+            QTest::keySequence(&field, QKeySequence::Undo);
+    }
+    select(items("p"));
+    for (const char *source : {"x", "#!/bin/sh\ndate", "#!/bin/sh"}) {
+        EXPECT_EQ(valuesOf(script)["Source"], source);
+        undoAndShow();
+    }
+}
+
 TEST_F(DesktopPanels, AScriptWhoseTypingWasTakenBackLeavesNothingToSave)
 {
     const Item script = make("AppleScriptElement", {{"Source", "#!/bin/sh"}});
