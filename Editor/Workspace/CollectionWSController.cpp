@@ -75,8 +75,13 @@ public:
 
         Blocks present = blocks;
         std::erase_if(present, [this](const auto &block) { return block->parent() != topic(); });
-        if (!present.empty() && std::ranges::none_of(present, &ActionElement::isSelected))
-            view_->editor().selection.select(present);
+        if (present.empty())
+            return;
+        PageSelection &selection = view_->editor().selection;
+        if (std::ranges::none_of(present, &ActionElement::isSelected))
+            selection.select(present);
+        else
+            selection.announce(); // the inspectors may show the page
     }
 
 private:

@@ -2,6 +2,7 @@
 
 #include "Basics/CorvaneUndoManager.h"
 #include "Editor/Shared/Selection.h"
+#include "Editor/Shared/WorkingPlace.h"
 #include "Editor/Transfer/BlockTransfer.h"
 #include "Editor/Transfer/ExportFile.h"
 #include "Editor/Workspace/CollectionWSController.h"
@@ -191,8 +192,11 @@ void GroupPageController::showReplayed(const UndoManager::Targets &targets)
     }
     if (blocks.empty())
         blocks = rewired;
-    if (!blocks.empty())
-        host_.currentPane().showReplayed(blocks);
+    if (blocks.empty())
+        return;
+    host_.currentPane().showReplayed(blocks);
+    if (WorkingPlace::widget() == outline_.get())
+        host_.currentPane().setFocus(); // Delete is for the blocks that are marked now, not for their page
 }
 
 void GroupPageController::select(const Items &items)
