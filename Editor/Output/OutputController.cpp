@@ -83,6 +83,10 @@ public:
             return take(text);
         insertPending();
         keyPressEvent(&key);
+        if (!hasFocus()) { // or Qt leaves a caret
+            QFocusEvent left(QEvent::FocusOut, Qt::ActiveWindowFocusReason);
+            focusOutEvent(&left);
+        }
     }
     void clearLater()
     {
@@ -166,7 +170,7 @@ OutputText &OutputController::revealedText()
         // What comes after a pause is to be seen. Some window managers give the keyboard to a window that is
         // raised, but hardly any to one that has only just been shown.
         if (!window.text->isAwaitingMore() && !window.isActiveWindow() && mayBeCovered(window))
-            window.hide();
+            window.close(); // only hidden, one that was rolled up gets the keyboard from xfwm4
         if (!window.isVisible()) {
             window.show();
             window.raise();

@@ -177,7 +177,7 @@ TEST_F(WholeEditorFocus, TheOutputWindowComesInFrontWithoutTheKeyboardSoThatDele
     focus(shown().front());
     QThread::msleep(2500); // until the text has gone
     press({XK_1});
-    AWAIT(windowAt(output.frame.center()) == output.id);
+    AWAIT(titleOf({windowAt(output.frame.center()), {}}).startsWith("Output"));
     QThread::msleep(500); // by then it would have the keyboard
     press({XK_Delete});
     AWAIT((press({XK_Control_L, XK_s}), storedPages().front()->elements().size() == 1));

@@ -96,6 +96,18 @@ TEST_F(OutputWindowTest, JoinsAccentsAndLetters)
     EXPECT_EQ(field()->toPlainText(), "ée^^a");
 }
 
+TEST_F(OutputWindowTest, HasNoCaretWhileTheKeyboardIsElsewhere)
+{
+    constexpr quint16 left = 105;
+    output.append("text");
+    testMachine().advance(frame);
+    const QImage before = field()->grab().toImage();
+    keysOfBlocks = {left};
+    send(QEvent::KeyPress, Qt::Key_Left, left);
+    EXPECT_EQ(field()->textCursor().position(), 3);
+    EXPECT_EQ(field()->grab().toImage(), before);
+}
+
 /// Each change lays out the whole line anew, which for thousands of keys takes half a minute.
 TEST_F(OutputWindowTest, TakesUpKeysOnceAFrameAndBreaksVeryLongLines)
 {
