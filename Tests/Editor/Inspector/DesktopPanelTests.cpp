@@ -400,6 +400,21 @@ TEST_F(DesktopPanels, AScriptThatAStrayKeyHasReplacedComesBackAlsoAfterAClickEls
     }
 }
 
+TEST_F(DesktopPanels, AScriptThatWasDeletedBeforeItWasEverLeftComesBack)
+{
+    const Item script = make("AppleScriptElement", {{"Source", ""}});
+    select({script});
+    auto &field = control<QPlainTextEdit>("Script Source");
+    QTest::keyClicks(&field, "date\rtime");
+    QTest::keySequence(&field, QKeySequence::SelectAll);
+    QTest::keyClick(&field, Qt::Key_Delete);
+    select(items("p"));
+    for (const char *source : {"", "date\ntime", "date"}) {
+        EXPECT_EQ(valuesOf(script)["Source"].toString(), source);
+        undoAndShow();
+    }
+}
+
 TEST_F(DesktopPanels, AScriptWhoseTypingWasTakenBackLeavesNothingToSave)
 {
     const Item script = make("AppleScriptElement", {{"Source", "#!/bin/sh"}});
@@ -410,7 +425,7 @@ TEST_F(DesktopPanels, AScriptWhoseTypingWasTakenBackLeavesNothingToSave)
     const auto typeAndTakeBack = [&] {
         QTest::keyClicks(&field, "x");
         EXPECT_TRUE(undoManager->dirty());
-        QTest::keyClick(&field, Qt::Key_Backspace);
+        QTest::keySequence(&field, QKeySequence::Undo);
     };
     typeAndTakeBack();
     EXPECT_FALSE(undoManager->dirty());
@@ -425,7 +440,7 @@ TEST_F(DesktopPanels, AScriptWhoseTypingWasTakenBackLeavesNothingToSave)
     QTest::keyClicks(&field, "x");
     script->doChange("ScriptTitle", "another edit");
     settle();
-    QTest::keyClick(&field, Qt::Key_Backspace);
+    QTest::keySequence(&field, QKeySequence::Undo);
     EXPECT_TRUE(undoManager->dirty());
 }
 
