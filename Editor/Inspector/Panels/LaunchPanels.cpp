@@ -167,7 +167,7 @@ public:
             const bool isTakenBack = field_->document()->isRedoAvailable();
             if (field_->beginsStep(before, typed_) && !isTakenBack)
                 steps_ << before;
-            if (!field_->document()->isUndoAvailable())
+            if (!isDirty())
                 steps_.clear();
             isDirty() ? markProgramming() : unmarkProgramming();
             showState();
@@ -222,20 +222,19 @@ public:
     void finishEditing() override
     {
         field_->document()->clearUndoRedoStacks();
+        const QStringList steps = std::exchange(steps_, {});
         if (!isDirty())
             return;
         unmarkProgramming(); // Undo then does, too
-        for (const QString &text : steps_) {
+        for (const QString &text : steps) {
             write(text);
             CorvaneUndoManager::currentUndoManager()->endTurn();
         }
-        steps_.clear();
         write(stored_ = shown_ = field_->toPlainText());
     }
 
 private:
-    /// Also where all that was written has been deleted again.
-    bool isDirty() const { return field_->toPlainText() != shown_ || !steps_.isEmpty(); }
+    bool isDirty() const { return field_->toPlainText() != shown_; }
 
     /// Or there would seem to be nothing to save.
     void markProgramming()

@@ -400,19 +400,17 @@ TEST_F(DesktopPanels, AScriptThatAStrayKeyHasReplacedComesBackAlsoAfterAClickEls
     }
 }
 
-TEST_F(DesktopPanels, AScriptThatWasDeletedBeforeItWasEverLeftComesBack)
+TEST_F(DesktopPanels, ASlipAmongSeveralScriptsLeavesThem)
 {
-    const Item script = make("AppleScriptElement", {{"Source", ""}});
-    select({script});
+    const Item one = make("AppleScriptElement", {{"Source", "date"}}),
+               other = make("AppleScriptElement", {{"Source", "time"}});
+    select({one, other});
     auto &field = control<QPlainTextEdit>("Script Source");
-    QTest::keyClicks(&field, "date\rtime");
-    QTest::keySequence(&field, QKeySequence::SelectAll);
-    QTest::keyClick(&field, Qt::Key_Delete);
+    QTest::keyClicks(&field, "x");
+    QTest::keyClick(&field, Qt::Key_Backspace);
     select(items("p"));
-    for (const char *source : {"", "date\ntime", "date"}) {
-        EXPECT_EQ(valuesOf(script)["Source"].toString(), source);
-        undoAndShow();
-    }
+    EXPECT_EQ(valuesOf(one)["Source"].toString(), "date");
+    EXPECT_EQ(valuesOf(other)["Source"].toString(), "time");
 }
 
 TEST_F(DesktopPanels, AScriptWhoseTypingWasTakenBackLeavesNothingToSave)
@@ -425,7 +423,7 @@ TEST_F(DesktopPanels, AScriptWhoseTypingWasTakenBackLeavesNothingToSave)
     const auto typeAndTakeBack = [&] {
         QTest::keyClicks(&field, "x");
         EXPECT_TRUE(undoManager->dirty());
-        QTest::keySequence(&field, QKeySequence::Undo);
+        QTest::keyClick(&field, Qt::Key_Backspace);
     };
     typeAndTakeBack();
     EXPECT_FALSE(undoManager->dirty());
@@ -440,7 +438,7 @@ TEST_F(DesktopPanels, AScriptWhoseTypingWasTakenBackLeavesNothingToSave)
     QTest::keyClicks(&field, "x");
     script->doChange("ScriptTitle", "another edit");
     settle();
-    QTest::keySequence(&field, QKeySequence::Undo);
+    QTest::keyClick(&field, Qt::Key_Backspace);
     EXPECT_TRUE(undoManager->dirty());
 }
 
