@@ -185,7 +185,8 @@ void KeyboardLayout::tellOfMissingCharacter() const
 }
 
 /// Programs need time to see a dead key before the key that it changes, and before it, to take in what was
-/// typed: some keep letters for a moment, and mix them up with the accent.
+/// typed: some keep letters for a moment, and mix them up with the accent. Others put a line break behind the
+/// letters that follow it at once.
 QByteArray KeyboardLayout::recordsOf(const KeystrokePair &pair, bool isFirstOfText) const
 {
     const struct {
@@ -205,8 +206,10 @@ QByteArray KeyboardLayout::recordsOf(const KeystrokePair &pair, bool isFirstOfTe
         }
     };
 
-    if (pair.count > 1 && !isFirstOfText)
-        add(DelayTask{200});
+    constexpr quint8 returnKey = 0x24;
+    const quint64 pause = pair.count > 1 ? 200 : pair.keystrokes[0].keyCode == returnKey ? 50 : 0;
+    if (pause && !isFirstOfText)
+        add(DelayTask{pause});
     for (int i = 0; i < pair.count; ++i) {
         const Keystroke &keystroke = pair.keystrokes[size_t(i)];
         const bool isDeadKey = i + 1 < pair.count;
@@ -221,8 +224,8 @@ QByteArray KeyboardLayout::recordsOf(const KeystrokePair &pair, bool isFirstOfTe
         if (isDeadKey)
             add(DelayTask{100});
     }
-    if (pair.count > 1)
-        add(DelayTask{200});
+    if (pause)
+        add(DelayTask{pause});
     return records;
 }
 

@@ -66,6 +66,12 @@ static bool isAltGrKey(quint32 usage, quint32 usagePage)
 
 bool SingleKeyEvent::isAltGr() const { return isAltGrKey(usage(), usagePage()); }
 
+bool SingleKeyEvent::isLetter() const
+{
+    const QString text = KeyboardLayoutController::stringForRawKeyCode(usage(), 0);
+    return usagePage() == keyboardPage && !text.isEmpty() && text[0].isPrint();
+}
+
 std::optional<KeyboardTask> SingleKeyEvent::task() const
 {
     const quint16 action = keyPressed() ? 0 : 1;

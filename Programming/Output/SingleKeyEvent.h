@@ -28,6 +28,8 @@ public:
     bool isModifier() const;
     /// Whether it is the right Alt key, and chooses characters with the present keyboard layout.
     bool isAltGr() const;
+    /// Whether the key types a character with the present keyboard layout, or begins one.
+    bool isLetter() const;
 
     /// Nothing for keys that the virtual keyboard doesn't have.
     std::optional<KeyboardTask> task() const;

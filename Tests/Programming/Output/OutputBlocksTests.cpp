@@ -25,7 +25,15 @@ __sanitizer_install_malloc_and_free_hooks(void (*)(const volatile void *, size_t
 namespace
 {
 
-enum Key : quint16 { A = 0x04, S = 0x16, Shift = 0xE1, RightControl = 0xE4, Command = 0xE3, NoKey = 0xFFFF };
+enum Key : quint16 {
+    A = 0x04,
+    S = 0x16,
+    Left = 0x50,
+    Shift = 0xE1,
+    RightControl = 0xE4,
+    Command = 0xE3,
+    NoKey = 0xFFFF
+};
 constexpr quint16 volumeUp = 0xE9;
 
 uint down(quint16 usage, quint16 page = 7, quint32 keyboard = CorvanePrefs::ANSI)
@@ -147,10 +155,10 @@ TEST_F(OutputBlocksTest, ActWhenTheyTurnOnAndOff)
          "key 0x38 down 0x20002, key 0x00 down 0x20002, key 0x00 up 0x20002, key 0x38 up",
          "consumer key 0xE9 down, consumer key 0xE9 up"},
         {"Keyboard String",
-         {{"True Text", "aB"}, {"False Text", "\n"}},
+         {{"True Text", "aB"}, {"False Text", "b"}},
          "key 0x00 down, key 0x00 up, key 0x38 down 0x20002, key 0x0B down 0x20002, key 0x0B up 0x20002, key "
          "0x38 up",
-         "key 0x24 down, key 0x24 up"},
+         "key 0x0B down, key 0x0B up"},
         {"SingleKey", {{"True Keys", pressA}, {"False Keys", releaseA}}, "key 0x00 down", "key 0x00 up"},
         {"SingleKey",
          {{"OneShot", true}, {"True Keys", pressA}, {"False Keys", releaseA}},
@@ -290,23 +298,46 @@ TEST_F(OutputBlocksTest, TypeAsFastAsTheyMay)
     }
 }
 
-TEST_F(OutputBlocksTest, TextLeavesTheProgramsOfTheDesktopTheirTime)
+TEST_F(OutputBlocksTest, TypingLeavesTheProgramsOfTheDesktopTheirTime)
 {
-    testMachine().desktop().secondsForLetter = 0.008;
+    const auto strokes = [](const QList<quint16> &usages) {
+        QVariantList keys;
+        for (const quint16 usage : usages)
+            keys << down(usage) << up(usage);
+        return keys;
+    };
     const struct {
+        double secondsForLetter;
         QVariantMap settings;
         const char *events;
     } cases[] = {
-        {{{"True Text", "aa"}},
+        {0.008,
+         {{"True Text", "aa"}},
          "key 0x00 down, key 0x00 up, 8 key 0x00 down, 8 key 0x00 up, 16 scroll 1 0 0"},
-        {{{"True Text", "aa"}, {"Limit Key Speed", true}, {"Keys Per Second", 10}},
+        {0.008,
+         {{"True Text", "aa"}, {"Limit Key Speed", true}, {"Keys Per Second", 10}},
          "key 0x00 down, key 0x00 up, 100 key 0x00 down, 100 key 0x00 up, 200 scroll 1 0 0"},
-        {{{"True Text", "a"}}, "key 0x00 down, key 0x00 up, scroll 1 0 0"},
+        {0.008, {{"True Text", "a"}}, "key 0x00 down, key 0x00 up, scroll 1 0 0"},
+        {0,
+         {{"True Text", "\na\n"}},
+         "key 0x24 down, key 0x24 up, 50 key 0x00 down, 50 key 0x00 up, "
+         "100 key 0x24 down, 100 key 0x24 up, 150 scroll 1 0 0"},
+        {0.008,
+         {{"True Keys", strokes({A, A})}},
+         "key 0x00 down, key 0x00 up, 8 key 0x00 down, 8 key 0x00 up, 8 scroll 1 0 0"},
+        {0,
+         {{"True Keys", strokes({A, Left, Left, A, A})}},
+         "key 0x00 down, key 0x00 up, key 0x7B down, key 0x7B up, key 0x7B down, key 0x7B up, "
+         "50 key 0x00 down, 50 key 0x00 up, 50 key 0x00 down, 50 key 0x00 up, 50 scroll 1 0 0"},
     };
     for (const auto &each : cases) {
+        testMachine().desktop().secondsForLetter = each.secondsForLetter;
         Programming programming(
-            {{"in", "TestSource"}, {"text", "Keyboard String", each.settings}, {"scroll", "Scroll Wheel"}},
-            {"in>text", "text>scroll"});
+            {{"in", "TestSource"},
+             {"types", each.settings.contains("True Keys") ? "Keyboard Keys" : "Keyboard String",
+              each.settings},
+             {"scroll", "Scroll Wheel"}},
+            {"in>types", "types>scroll"});
         EXPECT_EQ(eventsAfter(programming, 1, 1), each.events);
     }
 }
