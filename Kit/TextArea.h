@@ -21,7 +21,11 @@ template <class Field>
 class BasicTextArea : public Field
 {
 public:
-    using Field::Field;
+    explicit BasicTextArea(QWidget *parent = nullptr) : Field(parent)
+    {
+        QObject::connect(this->document(), &QTextDocument::contentsChange, this,
+                         [this](int place, int gone, int added) { followEdit(place, gone, added); });
+    }
 
     /// Before the text comes in. Qt seeks the end of a word anew for each line, which for a word of megabytes
     /// takes half a minute.
@@ -44,16 +48,9 @@ public:
         this->setTextCursor(caret);
     }
 
-    /// Whether the edit that made one text of the other begins a step of undo. It does where text goes, but
-    /// for letter after letter, and at each new line: what stood there before comes back by itself.
-    bool beginsStep(const QString &before, const QString &after)
-    {
-        const auto start = std::ranges::mismatch(before, after).in2 - after.begin();
-        const QStringView added = QStringView(after).first(endOfChange(before, after)).sliced(start);
-        const qsizetype gone = before.size() + added.size() - after.size();
-        const bool wasGoing = std::exchange(isGoing_, gone && added.isEmpty());
-        return gone > 1 || (gone && !wasGoing) || added.contains('\n');
-    }
+    /// Whether the last edit begins a step of undo. All do but letters that are typed one after another, or
+    /// deleted one after another, at one place in one line.
+    bool beginsStep() const { return beginsStep_; }
 
 protected:
     void insertFromMimeData(const QMimeData *source) override
@@ -77,7 +74,18 @@ protected:
     }
 
 private:
-    bool isGoing_ = false; ///< the text, letter after letter
+    void followEdit(int place, int gone, int added)
+    {
+        const int lines = this->document()->blockCount();
+        const bool isNext = place == end_ || (gone && place + 1 == end_); // by Backspace
+        beginsStep_ = gone + added != 1 || added != added_ || !isNext || lines != lines_;
+        added_ = added;
+        end_ = place + added;
+        lines_ = lines;
+    }
+
+    bool beginsStep_ = true;
+    int added_ = 0, end_ = 0, lines_ = 1; ///< by the edit before, where, and of how many
 };
 
 using TextArea = BasicTextArea<QPlainTextEdit>;

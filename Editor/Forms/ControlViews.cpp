@@ -346,7 +346,7 @@ public:
             const QString before = std::exchange(shown_, text());
             if (shown_ == before)
                 return;
-            if (field_->beginsStep(before, shown_))
+            if (field_->beginsStep())
                 UndoStep::begin();
             write(shown_);
         });

@@ -376,10 +376,10 @@ void NoteView::write(const std::function<void(ElementNote &)> &change, const voi
 
 void NoteView::writeText(const void *run)
 {
-    const AttributedText text = textOf(*text_->document()), before = shown_.value_or(AttributedText());
-    if (text == before)
+    const AttributedText text = textOf(*text_->document());
+    if (text == shown_.value_or(AttributedText()))
         return;
-    if (run && text_->beginsStep(before.string(), text.string()))
+    if (run && text_->beginsStep())
         UndoStep::begin();
     // To seek a place for each of thousands would take minutes.
     const QVariantMap changes = notes_.size() == 1

@@ -39,7 +39,8 @@ bool CategoryController::askForExportOptions()
     missing->hide();
     if (!missing->text().isEmpty())
         QObject::connect(selection, &QRadioButton::toggled, missing, &QWidget::setVisible);
-    auto *description = new TextArea(exportDescription_);
+    auto *description = new TextArea;
+    description->setPlainText(exportDescription_);
     description->setTabChangesFocus(true);
     using namespace Layout;
     fill(dialog,

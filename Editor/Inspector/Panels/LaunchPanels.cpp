@@ -165,7 +165,7 @@ public:
         connect(field_, &QPlainTextEdit::textChanged, this, [this] {
             const QString before = std::exchange(typed_, field_->toPlainText());
             const bool isTakenBack = field_->document()->isRedoAvailable();
-            if (field_->beginsStep(before, typed_) && !isTakenBack)
+            if (field_->beginsStep() && !isTakenBack)
                 steps_ << before;
             if (!isDirty())
                 steps_.clear();

@@ -144,7 +144,9 @@ TEST_F(Notes, UndoBringsBackThePlaceWhicheverKeyTookTheNoteFromIt)
     };
     UndoStep::begin();
     type("\bone");
-    undoBringsBack("x");
+    undoBringsBack("");
+    undoManager_->undo();
+    EXPECT_EQ(note.attributedText().string(), "x");
     undoManager_->undo();
     type("one");
     undoBringsBack("");
