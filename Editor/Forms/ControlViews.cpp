@@ -1,11 +1,10 @@
 #include "Basics/CorvaneUndoManager.h"
-#include "Editor/Forms/PropertiesController.h"
+#include "Editor/Forms/LinesView.h"
 #include "Editor/Shared/Commands.h"
 #include "Editor/Transfer/ItemTransfer.h"
 #include "Kit/ColorButton.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
-#include "Kit/TextArea.h"
 #include "Kit/Widgets.h"
 #include "Platform/Overloaded.h"
 
@@ -327,61 +326,6 @@ private:
     bool writesWhenDone() const override { return kind_ == TextField::Name; }
 
     const TextField kind_;
-};
-
-class LinesView : public ControlView
-{
-public:
-    LinesView(PropertiesController &controller, const Control &control) : ControlView(controller, control)
-    {
-        field_->setUndoRedoEnabled(false);
-        field_->setTabChangesFocus(true);
-        field_->installEventFilter(this);
-        prepareField(field_);
-        addGrowing(field_);
-        field_->setMinimumHeight(4 * fontMetrics().lineSpacing() + 12);
-        setToolTip(toolTip() + "\n" +
-                   localized("The Tab key adds a tab, which the block types too. Ctrl+Tab leads on."));
-        connect(field_, &QPlainTextEdit::textChanged, this, [this] {
-            const QString before = std::exchange(shown_, text());
-            if (shown_ == before)
-                return;
-            if (field_->beginsStep())
-                UndoStep::begin();
-            write(shown_);
-        });
-    }
-
-    void display(const QVariant &value) override
-    {
-        field_->setPlaceholderText(value.isValid() ? QString() : differingText());
-        if (value.toString() == shown_)
-            return;
-        const QSignalBlocker quiet(field_);
-        field_->replaceText(shown_ = value.toString());
-    }
-
-    int neededWidth() const override { return PropertiesController::formWidth(); }
-
-private:
-    /// `toPlainText` would turn a no-break space into a blank.
-    QString text() const
-    {
-        return field_->document()
-            ->toRawText()
-            .replace(QChar::ParagraphSeparator, '\n')
-            .replace(QChar::LineSeparator, '\n');
-    }
-
-    bool eventFilter(QObject *, QEvent *event) override
-    {
-        if (event->type() == QEvent::FocusOut)
-            UndoStep::begin();
-        return false;
-    }
-
-    TextArea *field_ = new TextArea;
-    QString shown_;
 };
 
 class CheckView : public ControlView

@@ -52,8 +52,7 @@ PropertiesController::PropertiesController(Controls controls, std::shared_ptr<Fo
     };
     observations_.observe(ChoicesChanged, [this](const Notification &) { update_.request(); });
     if (!elements().empty()) // a draft waits for its button
-        Commands::finishFirst(this,
-                              {[this] { return typing(); }, [this](Command next) { finishBefore(next); }});
+        Commands::finishFirst(this, {[this] { return typing(); }, [this] { finishTyping(); }});
 }
 
 PropertiesController::~PropertiesController()
@@ -286,11 +285,11 @@ Typing PropertiesController::typing() const
     return most;
 }
 
-void PropertiesController::finishBefore(Command command)
+void PropertiesController::finishTyping()
 {
     for (const Row &row : rows_)
         if (row.view && row.view->typing() != Typing::None)
-            row.view->finishBefore(command);
+            row.view->finishEditing();
 }
 
 void PropertiesController::beginCapture()

@@ -8,7 +8,6 @@
 
 class QBoxLayout;
 class QTabWidget;
-enum class Command;
 
 /// The widgets of one control of a form.
 class ControlView : public QWidget
@@ -23,10 +22,8 @@ public:
     virtual void display(const QVariant &value) = 0;
     /// Takes in what the user has not finished.
     virtual void finishEditing() {}
-    /// For controls in which something can be half typed.
+    /// For controls in which something can be half typed. It is taken in before commands.
     virtual Typing typing() const { return Typing::None; }
-    /// Takes that in before a command.
-    virtual void finishBefore(Command) { finishEditing(); }
     /// What it would write as it stands; only pop-ups are asked.
     virtual QVariant chosenValue() const { return {}; }
     virtual void selectText() {}
@@ -51,7 +48,7 @@ protected:
     void write(const QVariant &value);
     /// What the control's edits are one undo step with: for one object all ordinary ones in a row, for
     /// several only those in the same field or slider.
-    const QWidget *run() const;
+    virtual const QWidget *run() const;
     /// What a new value changes in an object that has these.
     Forms::Values changesFor(const QVariant &value, const Forms::Values &own) const;
 
@@ -116,7 +113,7 @@ public:
     void beginCapture();
     Typing typing() const;
     /// Not what is being captured, which is no typing.
-    void finishBefore(Command command);
+    void finishTyping();
 
     /// Called after each refresh, for what stands around the form, such as the button that applies a draft.
     std::function<void()> updated;

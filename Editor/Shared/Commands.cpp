@@ -229,7 +229,7 @@ Typing typingInForms()
 }
 
 /// Answers false where nothing came of it, since what was typed is refused.
-bool finishTyping(Command next)
+bool finishTyping()
 {
     const Typing typing = typingInForms();
     if (typing == Typing::None)
@@ -239,7 +239,7 @@ bool finishTyping(Command next)
     const size_t stepsBefore = undoManager->stepCount();
     for (const auto &[widget, form] : std::map(forms()))
         if (forms().contains(widget))
-            form.finish(next);
+            form.finish();
     undoManager->endTurn(); // the command is another step
     return undoManager->stepCount() != stepsBefore || typing != Typing::Waiting;
 }
@@ -386,7 +386,7 @@ bool Commands::perform(Command command, QWidget *from)
         return false;
     Platform::post(EditorWillPerformCommand);
     // With a text that is refused, the old value is back: there is no more to undo.
-    if (!handler->isOfTextField && !finishTyping(command) && command == Command::Undo)
+    if (!handler->isOfTextField && !finishTyping() && command == Command::Undo)
         return true;
     const StandsAlone step;
     handler->perform();

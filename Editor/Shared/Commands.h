@@ -115,7 +115,7 @@ struct CommandHandler {
 /// A form that may be half filled in.
 struct TypingHandler {
     std::function<Typing()> state;
-    std::function<void(Command next)> finish;
+    std::function<void()> finish;
 };
 
 /// A command is sought from a widget upwards through its parents, and last among those of the application.

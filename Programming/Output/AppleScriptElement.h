@@ -22,6 +22,10 @@ public:
 
     /// Reads the script anew and finds out whether it can run.
     void initAppleScript();
+    /// Half a script must not run: while somebody writes, the block goes on with what it has.
+    void beginWriting();
+    void finishWriting();
+    bool isBeingWritten() const { return sourceToRun() != source_; }
 
     bool updateOutputValue(bool actionsEnabled) override;
     void determineInitialValue() override;
@@ -45,6 +49,7 @@ protected:
 private:
     static const Setting settings[];
 
+    const QVariant &sourceToRun() const { return sourceBefore_ ? *sourceBefore_ : source_; }
     QVariant storedSource() const { return source_; }
     QVariant sourceProperty() const { return source_.isValid() ? source_ : Platform::nullMarker(); }
     bool changeSourceTo(const QVariant &source);
@@ -70,7 +75,8 @@ private:
     bool isInternal_ = true;
     bool preload_ = false;
     bool canInteract_ = false;
-    QVariant source_; ///< a text, or the data of a script that was compiled elsewhere
+    QVariant source_;                      ///< a text, or the data of a script that was compiled elsewhere
+    std::optional<QVariant> sourceBefore_; ///< which runs while the other is written
     QString title_;
     qint32 pendingBehavior_ = KeepValue;
     qint32 pendingValue_ = 0;

@@ -154,7 +154,7 @@ public:
             const bool isTyping = std::ranges::any_of(findChildren<QLineEdit *>(), &QLineEdit::isModified);
             return isTyping ? Typing::Waiting : Typing::None;
         };
-        Commands::finishFirst(this, {typing, [this](Command) { finishEditing(); }});
+        Commands::finishFirst(this, {typing, [this] { finishEditing(); }});
     }
 
     QString title() const override

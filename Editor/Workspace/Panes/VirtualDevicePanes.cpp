@@ -44,7 +44,7 @@ public:
         observations_.observe(EditorDelegateAboutToSave, [this](const Notification &) { doUpdateDevice(); });
         Commands::finishFirst(
             this, {[this] { return admittedChanges().isEmpty() ? Typing::None : Typing::Waiting; },
-                   [this](Command) { doUpdateDevice(); }});
+                   [this] { doUpdateDevice(); }});
     }
 
     void refreshViews() override

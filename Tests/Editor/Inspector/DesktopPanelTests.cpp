@@ -7,8 +7,8 @@
 #include "Kit/CellList.h"
 #include "Platform/Folders.h"
 #include "Platform/Simulated/SimulatedOtherPrograms.h"
+#include "Programming/Output/AppleScriptElement.h"
 #include "Programming/Output/ApplicationElement.h"
-#include "Programming/Output/LaunchServiceElement.h"
 
 #include <QComboBox>
 #include <QFileDialog>
@@ -336,71 +336,35 @@ TEST_F(DesktopPanels, AFormMayGoWhileItsDialogIsOpenOrItsMenuIsLookedUp)
     }
 }
 
-TEST_F(DesktopPanels, ATypedScriptStaysAndIsWrittenAtUpdateSaveAndLeaving)
+TEST_F(DesktopPanels, AScriptIsWrittenLetterByLetterAndTakenInAtUpdateSaveAndLeaving)
 {
     const Item script = make("AppleScriptElement", {{"Source", "#!/bin/sh\r\n"}});
-    const std::function<void()> ways[] = {[&] { click("Update Status"); },
-                                          [&] { post(EditorDelegateAboutToSave); },
-                                          [&] { select(items("p")); }};
-    for (int round = 0; const auto &commit : ways) {
+    const auto &block = static_cast<const AppleScriptElement &>(*script);
+    const std::function<void()> ways[] = {
+        [&] { click("Update Status"); }, [&] { post(EditorDelegateAboutToSave); },
+        [&] { control<QWidget>("Tabs").setFocus(); }, [&] { select(items("p")); }};
+    for (int round = 0; const auto &takeIn : ways) {
         select({script});
-        undoManager->setClean();
+        auto &field = control<QPlainTextEdit>("Script Source");
         const QString text = "#!/bin/sh " + QString::number(++round);
-        type(control<QPlainTextEdit>("Script Source"), text);
-        script->setProperties({{"ScriptTitle", text}});
-        settle();
-        EXPECT_EQ(control<QPlainTextEdit>("Script Source").toPlainText(), text);
-        EXPECT_NE(valuesOf(script)["Source"], text);
-        EXPECT_TRUE(undoManager->dirty()) << "or Save is disabled";
-        commit();
+        type(field, text);
         EXPECT_EQ(valuesOf(script)["Source"], text);
+        QMenu menu;
+        menu.popup({});
+        EXPECT_TRUE(block.isBeingWritten()) << "a menu is no leaving";
+        menu.close();
+        takeIn();
+        EXPECT_FALSE(block.isBeingWritten()) << round;
     }
-
-    const Item other = make("AppleScriptElement", {{"Source", "#!/bin/sh\r\nother"}});
-    for (const Items &selection : {Items{other}, Items{script, other}}) {
-        select(selection);
-        type(control<QLineEdit>("Title"), "x");
-        select(items("p"));
-        EXPECT_EQ(valuesOf(other)["Source"], "#!/bin/sh\r\nother");
-    }
-}
-
-TEST_F(DesktopPanels, UndoTakesBackTheLastTypingOfAScriptAndNotAllOfIt)
-{
-    const Item script = make("AppleScriptElement");
     select({script});
     auto &field = control<QPlainTextEdit>("Script Source");
-    QTest::keyClicks(&field, "#!/bin/sh");
-    QTest::keyClick(&field, Qt::Key_Home);
-    QTest::keyClicks(&field, "oops");
+    type(field, "#!/bin/sh");
+    post(EditorDelegateAboutToSave);
     QTest::keySequence(&field, QKeySequence::Undo);
-    EXPECT_EQ(field.toPlainText(), "#!/bin/sh");
-    click("Update Status");
-    EXPECT_EQ(valuesOf(script)["Source"], "#!/bin/sh");
-    EXPECT_FALSE(field.document()->isUndoAvailable()) << "from now on it is the programming's to undo";
+    EXPECT_TRUE(block.isBeingWritten()) << "the keyboard is still there";
 }
 
-TEST_F(DesktopPanels, AScriptThatAStrayKeyHasReplacedComesBackAlsoAfterAClickElsewhere)
-{
-    const Item script = make("AppleScriptElement", {{"Source", "#!/bin/sh"}});
-    select({script});
-    auto &field = control<QPlainTextEdit>("Script Source");
-    QTest::keySequence(&field, QKeySequence::MoveToEndOfDocument);
-    QTest::keyClicks(&field, "\rdate");
-    for (const bool isTakenBack : {true, false}) {
-        QTest::keySequence(&field, QKeySequence::SelectAll);
-        QTest::keyClicks(&field, "x");
-        if (isTakenBack)
-            QTest::keySequence(&field, QKeySequence::Undo);
-    }
-    select(items("p"));
-    for (const char *source : {"x", "#!/bin/sh\ndate", "#!/bin/sh"}) {
-        EXPECT_EQ(valuesOf(script)["Source"], source);
-        undoAndShow();
-    }
-}
-
-TEST_F(DesktopPanels, ASlipAmongSeveralScriptsLeavesThem)
+TEST_F(DesktopPanels, ALetterThatIsTypedAndDeletedEmptiesSeveralScriptsUntilUndo)
 {
     const Item one = make("AppleScriptElement", {{"Source", "date"}}),
                other = make("AppleScriptElement", {{"Source", "time"}});
@@ -409,37 +373,11 @@ TEST_F(DesktopPanels, ASlipAmongSeveralScriptsLeavesThem)
     QTest::keyClicks(&field, "x");
     QTest::keyClick(&field, Qt::Key_Backspace);
     select(items("p"));
+    EXPECT_TRUE(isNullMarker(valuesOf(one)["Source"]));
+    undoAndShow();
+    undoAndShow();
     EXPECT_EQ(valuesOf(one)["Source"].toString(), "date");
     EXPECT_EQ(valuesOf(other)["Source"].toString(), "time");
-}
-
-TEST_F(DesktopPanels, AScriptWhoseTypingWasTakenBackLeavesNothingToSave)
-{
-    const Item script = make("AppleScriptElement", {{"Source", "#!/bin/sh"}});
-    select({script});
-    settle();
-    undoManager->setClean();
-    auto &field = control<QPlainTextEdit>("Script Source");
-    const auto typeAndTakeBack = [&] {
-        QTest::keyClicks(&field, "x");
-        EXPECT_TRUE(undoManager->dirty());
-        QTest::keyClick(&field, Qt::Key_Backspace);
-    };
-    typeAndTakeBack();
-    EXPECT_FALSE(undoManager->dirty());
-
-    QTest::keyClicks(&field, "x");
-    click("Update Status");
-    settle();
-    EXPECT_TRUE(undoManager->dirty());
-    undoAndShow();
-    EXPECT_FALSE(undoManager->dirty());
-
-    QTest::keyClicks(&field, "x");
-    script->doChange("ScriptTitle", "another edit");
-    settle();
-    QTest::keyClick(&field, Qt::Key_Backspace);
-    EXPECT_TRUE(undoManager->dirty());
 }
 
 TEST_F(DesktopPanels, TheStatusTellsOfScriptsThatCannotRun)

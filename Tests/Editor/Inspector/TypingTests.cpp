@@ -80,13 +80,17 @@ TEST_F(InspectorWindow, WhatIsTypedAfterUndoAndRedoLandsWhereTheyHaveChangedTheT
     }
 }
 
-TEST_F(InspectorWindow, UndoBringsBackWhatAStrayKeyTookFromATextAndTakesLineAfterLine)
+TEST_F(InspectorWindow, AStepOfUndoIsWhatWasTypedOrDeletedInOneGo)
 {
-    const Item block = make("KeyboardStringElement", {{"True Text", ""}});
-    select({block});
-    for (const auto &[name, panel] :
-         {std::pair("ON Text", InfoController::Properties), {"Note", InfoController::Note}}) {
+    const Item text = make("KeyboardStringElement", {{"True Text", ""}}), script = make("AppleScriptElement");
+    const struct {
+        Item item;
+        const char *field;
+        int panel = InfoController::Properties;
+    } cases[] = {{text, "ON Text"}, {script, "Script Source"}, {text, "Note", InfoController::Note}};
+    for (const auto &[item, name, panel] : cases) {
         SCOPED_TRACE(name);
+        select({item});
         window.showContent(panel);
         auto &field = control<QWidget>(name);
         const auto press = [&](std::initializer_list<QKeySequence> keys) {
@@ -108,6 +112,36 @@ TEST_F(InspectorWindow, UndoBringsBackWhatAStrayKeyTookFromATextAndTakesLineAfte
         EXPECT_EQ(press({QKeySequence::Undo}), "ab") << "the last line";
         EXPECT_EQ(press({QKeySequence::Undo}), "");
         EXPECT_EQ(press({QKeySequence::Redo, QKeySequence::Redo}), "ab\nc");
+
+        EXPECT_EQ(press({Qt::Key_D, QKeySequence::MoveToStartOfLine, Qt::Key_E, Qt::Key_F}), "ab\nefcd");
+        EXPECT_EQ(press({QKeySequence::Undo}), "ab\ncd") << "typed elsewhere in the line";
+        EXPECT_EQ(press({QKeySequence::SelectAll, Qt::Key_Delete, Qt::Key_G, Qt::Key_H}), "gh");
+        EXPECT_EQ(press({QKeySequence::Undo}), "") << "typed after a deletion";
+        EXPECT_EQ(press({QKeySequence::Undo}), "ab\ncd");
+        EXPECT_EQ(press({QKeySequence::MoveToEndOfDocument, Qt::Key_Backspace, Qt::Key_Backspace}), "ab\n");
+        EXPECT_EQ(press({QKeySequence::Undo}), "ab\ncd") << "deleted letter after letter";
+    }
+}
+
+TEST_F(InspectorWindow, WhoTypesOnAfterUndoHasChosenAnotherItemWritesAtTheEnd)
+{
+    const struct {
+        const char *field;
+        Items items;
+    } cases[] = {{"ON Text",
+                  {make("KeyboardStringElement", {{"True Text", "one\ntwo"}}),
+                   make("KeyboardStringElement", {{"True Text", "x"}})}},
+                 {"Name", {item("p"), item("a1")}}};
+    for (const auto &[name, items] : cases) {
+        select({items[1]});
+        control<QWidget>(name).setFocus();
+        select({items[0]});
+        const QString before = control<QWidget>(name).property("text").toString() +
+                               control<QWidget>(name).property("plainText").toString();
+        QTest::keyClick(window.focusWidget(), 'z');
+        const QString after = control<QWidget>(name).property("text").toString() +
+                              control<QWidget>(name).property("plainText").toString();
+        EXPECT_EQ(after, before + "z");
     }
 }
 

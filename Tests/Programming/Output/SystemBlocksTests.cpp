@@ -196,6 +196,28 @@ TEST_F(ScriptTest, OnlyTheLastRunOfABlockThatIsStillThereCounts)
     testMachine().advance(2);
 }
 
+TEST_F(ScriptTest, GoesOnWithTheOneFromBeforeWhileAnotherIsWritten)
+{
+    const auto write = [&](const char *source) {
+        script.setProperty(source, "Source");
+        happened();
+    };
+    write("#!/bin/sh\nold");
+    start({0, "5"}, 1);
+    script.beginWriting();
+    write("#!/bin/sh\nha");
+    testMachine().advance(2);
+    EXPECT_EQ(programming.output("script"), 5) << "a letter ends no run";
+
+    happened();
+    start({});
+    EXPECT_EQ(happened(), "script old");
+    write("#!/bin/sh\nhalf");
+    script.finishWriting();
+    start({});
+    EXPECT_EQ(happened(), "script half");
+}
+
 /// Its output could hold a key down.
 TEST(AppleScriptElement, TurnsOffAfterARunAlsoWhenThePressAfterFoundNoScript)
 {
