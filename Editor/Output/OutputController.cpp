@@ -217,11 +217,17 @@ bool OutputController::takesKey(QKeyEvent &event)
 {
     const quint32 scanCode = event.nativeScanCode();
     TakenKey &key = takenKeys_[scanCode];
+    const auto forget = [&] {
+        Machine::current().desktop().forgetPress(quint16(scanCode - scanCodeOffset),
+                                                 quint32(event.timestamp()));
+    };
     // A release goes where its press went.
     if (event.type() == QEvent::KeyRelease) {
         const bool wasDown = key.isDown;
         if (wasDown)
             key = {event.timestamp(), event.isAutoRepeat()};
+        if (key.isDown) // the second press of a double letter comes as a repeat, too
+            forget();
         return wasDown;
     }
     // The same press comes for its shortcut and once more. Each that a block has put out counts once.
@@ -229,8 +235,7 @@ bool OutputController::takesKey(QKeyEvent &event)
     if (!key.isDown || !(isOfSameMoment || event.isAutoRepeat())) {
         const bool isOfBlock = wasPressedByBlock(scanCode, event);
         if (isOfBlock)
-            Machine::current().desktop().forgetPress(quint16(scanCode - scanCodeOffset),
-                                                     quint32(event.timestamp()));
+            forget();
         // An X server repeats a key with a release and a press of the same moment. A busy Qt takes them for
         // real.
         key.isDown = isOfBlock || isOfSameMoment;

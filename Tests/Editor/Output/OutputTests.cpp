@@ -68,6 +68,13 @@ TEST_F(OutputWindowTest, GetsTheKeysOfBlocksAndLeavesTheUserTheirs)
     send(QEvent::KeyRelease, Qt::Key_A, a, "a");
     send(QEvent::KeyPress, Qt::Key_A, a, "A"); // the block has pressed it once
 
+    keysOfBlocks = {b, b}; // a double letter, of which Qt takes the second press for a repeat
+    for (const bool isRepeat : {false, true}) {
+        send(QEvent::KeyPress, Qt::Key_B, b, "b", isRepeat);
+        send(QEvent::KeyRelease, Qt::Key_B, b, "b", !isRepeat);
+    }
+    send(QEvent::KeyPress, Qt::Key_B, b, "b");
+
     keysOfBlocks = {Desktop::anyKey};
     QInputMethodEvent composed;
     composed.setCommitString("é");
@@ -75,8 +82,8 @@ TEST_F(OutputWindowTest, GetsTheKeysOfBlocksAndLeavesTheUserTheirs)
 
     ASSERT_TRUE(isShown());
     testMachine().advance(frame);
-    EXPECT_EQ(field()->toPlainText(), "aaaé");
-    EXPECT_EQ(mainWindow.text(), "bA");
+    EXPECT_EQ(field()->toPlainText(), "aaabbé");
+    EXPECT_EQ(mainWindow.text(), "bAb");
     EXPECT_EQ(mainWindow.releases, 1);
 }
 
