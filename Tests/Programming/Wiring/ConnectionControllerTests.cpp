@@ -8,7 +8,7 @@
 namespace
 {
 
-/// Four blocks of which nothing is wired at first but x to a.
+/// Five blocks of which nothing is wired at first but x to a.
 class ConnectionControllerTest : public testing::Test
 {
 protected:
@@ -18,7 +18,7 @@ protected:
     QString wires() const
     {
         QStringList wires;
-        for (const char *name : {"a", "b"}) {
+        for (const char *name : {"a", "b", "toggle"}) {
             const auto sources = programming.block(name).connections().conditionElements();
             for (size_t i = 0; i < sources.size(); ++i)
                 for (const char *source : {"x", "y", "a", "b"})
@@ -45,7 +45,11 @@ protected:
     }
 
     const std::shared_ptr<CorvaneUndoManager> undo = CorvaneUndoManager::currentUndoManager();
-    const Programming programming{{{"x", "TestSource"}, {"y", "TestSource"}, {"a", "AND"}, {"b", "AND"}},
+    const Programming programming{{{"x", "TestSource"},
+                                   {"y", "TestSource"},
+                                   {"a", "AND"},
+                                   {"b", "AND"},
+                                   {"toggle", "Toggle", {{"HasResetInput", 1}}}},
                                   {"x>a"}};
     ConnectionController &controller = *programming.page().connectionController();
 };
@@ -66,6 +70,31 @@ TEST_F(ConnectionControllerTest, WiresPointsThatMeetExactly)
     EXPECT_EQ(programming.block("x").locationInWorkspace(), before);
     undo->redo();
     EXPECT_EQ(wires(), "x>b:1");
+}
+
+TEST_F(ConnectionControllerTest, JoinsOnlyPointsThatASettingAddsAndOnlyWhereNeitherHasAWire)
+{
+    const auto setReset = [&](bool hasReset) {
+        programming.block("toggle").doChange("HasResetInput", hasReset);
+        undo->endTurn();
+    };
+    drop("x", input("toggle", 1));
+    drop("y", input("toggle"));
+    controller.doChangeWires({{&input("toggle"), nullptr}});
+    undo->endTurn();
+    setReset(false);
+    EXPECT_EQ(wires(), "");
+    setReset(true);
+    EXPECT_EQ(wires(), "x>toggle:1") << "a wire that was parted stays so";
+    undo->undo();
+    EXPECT_EQ(wires(), "");
+    undo->undo();
+    EXPECT_EQ(wires(), "x>toggle:1");
+
+    setReset(false);
+    controller.doChangeWires({{&input("b"), &output("x")}});
+    setReset(true);
+    EXPECT_EQ(wires(), "x>b:0");
 }
 
 TEST_F(ConnectionControllerTest, MovesAndCutsWires)
