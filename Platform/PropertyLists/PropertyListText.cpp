@@ -38,11 +38,11 @@ QVariant xmlValue(QXmlStreamReader &xml, int depth = 1)
     if (kind == "string")
         return text;
     if (kind == "integer") {
-        const quint64 number = std::strtoull(text.toLatin1(), nullptr, 0); // it may be hexadecimal
+        const quint64 number = std::strtoull(text.toLatin1(), nullptr, text.contains(u'x') ? 16 : 10);
         return qint64(number) < 0 && !text.contains(u'-') ? QVariant(number) : QVariant(qint64(number));
     }
     if (kind == "real")
-        return text.toDouble();
+        return QString(text).replace("infinity", "inf").toDouble();
     if (kind == "data")
         return QByteArray::fromBase64(text.toLatin1());
     if (kind == "date")
