@@ -15,7 +15,7 @@ namespace ImportCommands
 
 static void doImport(QWidget *mainWindow)
 {
-    QFileDialog dialog(mainWindow, localized("Import"), ExportFile::usualFolder(),
+    QFileDialog dialog(mainWindow, localized("Import"), ExportFile::usualFolder(true),
                        localized("Gantrix Data") + " (*.gantx)");
     dialog.setFileMode(QFileDialog::ExistingFile);
     if (dialog.exec() != QDialog::Accepted)

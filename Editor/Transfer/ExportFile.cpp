@@ -1,5 +1,6 @@
 #include "Editor/Transfer/ExportFile.h"
 
+#include "Basics/ProductFolder.h"
 #include "Devices/Types/KnownDevicesController.h"
 #include "Editor/Transfer/CheckedReader.h"
 #include "Editor/Transfer/ItemTransfer.h"
@@ -96,11 +97,11 @@ QString fileNameFor(const QString &title)
     return (name.isEmpty() ? localized("Gantrix Data") : name) + ".gantx";
 }
 
-static constexpr auto folderKey = "ExportFile_LastFolder";
+static constexpr auto folderKey = "ExportFile_LastFolder", exportFolderKey = "ExportFile_LastExportFolder";
 
-QString usualFolder()
+QString usualFolder(bool isForImport)
 {
-    for (const QString &folder : {UserDefaults::value(folderKey).toString(),
+    for (const QString &folder : {UserDefaults::value(isForImport ? folderKey : exportFolderKey).toString(),
                                   QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)})
         if (QFileInfo(folder).isDir())
             return folder;
@@ -109,7 +110,10 @@ QString usualFolder()
 
 void rememberFolderOf(const QString &path)
 {
-    UserDefaults::setValue(folderKey, QFileInfo(path).absolutePath());
+    const QString folder = QFileInfo(path).absolutePath();
+    UserDefaults::setValue(folderKey, folder);
+    if (folder != applicationSupportFolder())
+        UserDefaults::setValue(exportFolderKey, folder);
 }
 
 namespace

@@ -85,7 +85,8 @@ TEST_F(LostWork, AnEndWithoutAQuestionKeepsTheChangesAndTheNextStartSaysWhereOnc
     ASSERT_EQ(namedFiles().size(), 1);
     const auto kept = ExportFile::read(namedFiles()[0]);
     ASSERT_TRUE(kept);
-    EXPECT_EQ(ExportFile::usualFolder(), applicationSupportFolder()) << "where Import opens";
+    EXPECT_EQ(ExportFile::usualFolder(true), applicationSupportFolder()) << "where Import opens";
+    EXPECT_NE(ExportFile::usualFolder(), applicationSupportFolder());
     EXPECT_EQ(kept->rootGroup->allDescendants().back()->title(), "Edited");
     restart();
     EXPECT_FALSE(alert());
