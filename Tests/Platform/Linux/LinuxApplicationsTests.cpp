@@ -252,6 +252,9 @@ TEST(DesktopEntries, AreFoundByWindowOrProgram)
     addEntry(files, "all/Player.desktop", "Name=Player\nStartupWMClass=player-window\nExec=sh -c player");
     addEntry(files, "all/game.desktop", "Name=Game\nExec=/opt/game/start");
     addEntry(files, "all/hidden.desktop", "Name=Hidden\nNoDisplay=true\nExec=hidden");
+    // Or both changes may fall into one tick of the file system's clock.
+    constexpr timespec longAgo[2]{};
+    ASSERT_EQ(::utimensat(AT_FDCWD, files.path("own").toUtf8(), longAgo, 0), 0);
     DesktopEntries entries({files.path("own"), files.path("all")});
     entries.readAgainWhenChanged();
 
