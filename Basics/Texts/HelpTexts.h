@@ -330,8 +330,10 @@ inline constexpr HelpText helpTexts[] = {
      QT_TRANSLATE_NOOP(
          "Gantrix",
          "Wires: drag from the output below a block to an input above another, or put a block down so that "
-         "the two points meet; a ring shows what it will join. To take a wire off, drag its end away from "
-         "the input.\r\rCopies: hold Alt and drag a block, also onto a page in the outline, or into the "
+         "the two points meet; a ring shows what it will join. Green points are ON and OFF, blue ones are "
+         "numbers, and only like points join. To take a wire off, drag its end away from the "
+         "input.\r\rNotes: a note goes when its text is cleared. Delete would delete its block.\r\rCopies: "
+         "hold Alt and drag a block, also onto a page in the outline, or into the "
          "inspector, where the block shown there gets its control. Where that moves the whole window, hold "
          "Super, the key between Ctrl and Alt.\r\rFree places: blocks snap to the grid and to points nearby. "
          "Press Ctrl while you drag to put them anywhere.\r\rSelecting: Shift adds to what is selected, and "
