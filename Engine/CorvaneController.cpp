@@ -40,8 +40,6 @@ CorvaneController &CorvaneController::sharedInstance()
     return controller;
 }
 
-ScriptComponent &CorvaneController::appleScriptComponent() { return Machine::current().scripts(); }
-
 CorvaneController::CorvaneController()
 {
     srandom(unsigned(secondsSinceReferenceDate()));

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Platform/Notifications.h"
-#include "Platform/ScriptComponent.h"
 
 /// Starts, stops, suspends and resumes the engine, each in a fixed order of its services. Only one of the two
 /// programs runs it at a time.
@@ -20,9 +19,6 @@ public:
     void suspend();
     void resume();
     bool isRunning() const { return running_; }
-
-    /// What script blocks run their scripts with.
-    static Platform::ScriptComponent &appleScriptComponent();
 
 private:
     CorvaneController();

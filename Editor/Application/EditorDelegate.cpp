@@ -36,6 +36,7 @@
 #include "Platform/Machine.h"
 #include "Platform/OwnPrograms.h"
 #include "Platform/PropertyLists/PropertyList.h"
+#include "Platform/ScriptComponent.h"
 #include "Programming/Tree/ProgrammingDocument.h"
 #include "Programming/Tree/RootGroup.h"
 

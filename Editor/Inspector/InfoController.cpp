@@ -271,7 +271,6 @@ void InfoController::updateSelection(const Elements &elements, const QVariantMap
     delete std::exchange(propertiesController_, nullptr);
     UndoStep::begin(); // typing starts anew
     selectedObjects_ = elements;
-    selectionUserInfo_ = userInfo;
     const Panel *panel = panelFor(elements);
     liveEventsController_.doCloseActivityOptions();
     liveEventsController_.allowsHID = panel && panel->captures == Captures::Controls;

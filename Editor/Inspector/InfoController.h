@@ -35,8 +35,6 @@ public:
     /// Of the inspectors that follow the selection, it is the one that was used last.
     bool isFirstUnlockedInfoController();
     const Inspector::Elements &selectedObjects() const { return selectedObjects_; }
-    /// What was announced together with them.
-    const QVariantMap &selectionUserInfo() const { return selectionUserInfo_; }
     LiveEventsController &liveEventsController() { return liveEventsController_; }
     /// Null when the objects have nothing to set in common.
     PropertiesController *propertiesController() const { return propertiesController_; }
@@ -56,7 +54,6 @@ private:
     void finishEditing();
 
     Inspector::Elements selectedObjects_;
-    QVariantMap selectionUserInfo_;
     QVariantMap persistentControllerValues_;
     OnceAfterTurn following_{[this] { follow(); }};
     OnceAFrame untilRelease_{[this] { follow(); }};

@@ -38,12 +38,6 @@ std::shared_ptr<ModifierElement> ModifierController::modifierAtIndex(size_t inde
     return index < modifiers.size() ? modifiers[index] : nullptr;
 }
 
-QString ModifierController::modifierNameAtIndex(size_t index) const
-{
-    const auto modifier = modifierAtIndex(index);
-    return modifier ? modifier->name() : QString();
-}
-
 void ModifierController::connectModifiersToElements(bool pasted)
 {
     for (const auto &modifier : modifierArray())

@@ -16,9 +16,7 @@ public:
     bool hasRegisteredModifier(const ModifierElement *modifier) const;
 
     std::vector<std::shared_ptr<ModifierElement>> modifierArray() const;
-    size_t modifierCount() const { return modifierArray().size(); }
     std::shared_ptr<ModifierElement> modifierAtIndex(size_t index) const;
-    QString modifierNameAtIndex(size_t index) const;
 
     void connectModifiersToElements(bool pasted);
     void disconnectModifiersFromElements();

@@ -443,12 +443,6 @@ QSizeF ElementPage::size() const
     return {bounds.right(), bounds.bottom()};
 }
 
-void ElementPage::offsetElementLocationsBy(const QPointF &offset)
-{
-    for (const auto &element : elements())
-        element->moveToWorkspaceLocation(element->locationInWorkspace() + offset);
-}
-
 QVariantMap ElementPage::dictRepresentationContainingChildren(
     const std::vector<std::shared_ptr<ActionElement>> &elements) const
 {

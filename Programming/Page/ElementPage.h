@@ -90,7 +90,6 @@ public:
     QRectF boundsOfAllElements() const;
     /// The far corner of all blocks.
     QSizeF size() const;
-    void offsetElementLocationsBy(const QPointF &offset);
 
     /// What copying or dragging the blocks puts down: they and the page's wires.
     QVariantMap

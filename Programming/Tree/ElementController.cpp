@@ -60,22 +60,6 @@ std::shared_ptr<CorvaneElement> ElementController::elementForIdentifier(quint64 
     return element;
 }
 
-std::vector<std::shared_ptr<CorvaneElement>>
-ElementController::elementsForIdentifiers(const QVariantList &identifiers) const
-{
-    std::vector<std::shared_ptr<CorvaneElement>> elements;
-    for (const QVariant &value : identifiers) {
-        const auto identifier = identifierValue(value);
-        if (!identifier)
-            continue;
-        if (const auto element = elementForIdentifier(*identifier, true))
-            elements.push_back(element);
-        else
-            logFailed("element != nil");
-    }
-    return elements;
-}
-
 QVariantList
 ElementController::identifierNumbersForElements(const std::vector<std::shared_ptr<Platform::Object>> &objects)
 {

@@ -20,8 +20,6 @@ public:
     void addElementsFromController(ElementController &other);
 
     std::shared_ptr<CorvaneElement> elementForIdentifier(quint64 identifier, bool canFail) const;
-    std::vector<std::shared_ptr<CorvaneElement>>
-    elementsForIdentifiers(const QVariantList &identifiers) const;
 
     /// In the order of the objects; 0 for one that is no element.
     static QVariantList

@@ -168,14 +168,6 @@ void ConnectionController::connectInput(InputConnection &input, OutputConnection
         input.element().settleAnew();
 }
 
-OutputConnection *ConnectionController::outputWithIdentifier(quint64 identifier) const
-{
-    for (const auto &[number, output] : outputs_)
-        if (identifier && output->identifier() == identifier)
-            return output;
-    return nullptr;
-}
-
 InputConnection *ConnectionController::inputWithType(ConnectionType type, const QPointF &location) const
 {
     const auto points = pointsAt<InputConnection>(type, location);

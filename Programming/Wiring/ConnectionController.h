@@ -44,7 +44,6 @@ public:
     /// apart.
     void connectInput(InputConnection &input, OutputConnection *toOutput, bool withElementNotification);
 
-    OutputConnection *outputWithIdentifier(quint64 identifier) const;
     InputConnection *inputWithType(ConnectionType type, const QPointF &atWorkspaceLocation) const;
     OutputConnection *outputWithType(ConnectionType type, const QPointF &atWorkspaceLocation) const;
     std::vector<InputConnection *> emptyInputsWithType(ConnectionType type) const;
