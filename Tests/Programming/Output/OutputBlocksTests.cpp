@@ -329,6 +329,11 @@ TEST_F(OutputBlocksTest, TypingLeavesTheProgramsOfTheDesktopTheirTime)
          {{"True Keys", strokes({A, Left, Left, A, A})}},
          "key 0x00 down, key 0x00 up, key 0x7B down, key 0x7B up, key 0x7B down, key 0x7B up, "
          "50 key 0x00 down, 50 key 0x00 up, 50 key 0x00 down, 50 key 0x00 up, 50 scroll 1 0 0"},
+        {0,
+         {{"True Keys", strokes({Left}) + QVariantList{down(RightControl), down(A), up(A), up(RightControl)} +
+                            strokes({A})}},
+         "key 0x7B down, key 0x7B up, key 0x3E down 0x42000, key 0x00 down 0x42000, key 0x00 up 0x42000, "
+         "key 0x3E up, 50 key 0x00 down, 50 key 0x00 up, 50 scroll 1 0 0"},
     };
     for (const auto &each : cases) {
         testMachine().desktop().secondsForLetter = each.secondsForLetter;
