@@ -42,6 +42,7 @@ public:
     int neededWidth() const override { return PropertiesController::formWidth(); }
 
 protected:
+    /// Or each letter would be a step where the control is of a kind of its own.
     const QWidget *run() const override { return this; }
 
     bool eventFilter(QObject *, QEvent *event) override

@@ -97,13 +97,14 @@ QString fileNameFor(const QString &title)
     return (name.isEmpty() ? localized("Gantrix Data") : name) + ".gantx";
 }
 
-static constexpr auto folderKey = "ExportFile_LastFolder", exportFolderKey = "ExportFile_LastExportFolder";
+static constexpr auto folderKey = "ExportFile_LastFolder", importFolderKey = "ExportFile_LastImportFolder";
 
 QString usualFolder(bool isForImport)
 {
-    for (const QString &folder : {UserDefaults::value(isForImport ? folderKey : exportFolderKey).toString(),
+    for (const QString &folder : {UserDefaults::value(isForImport ? importFolderKey : folderKey).toString(),
+                                  UserDefaults::value(folderKey).toString(),
                                   QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)})
-        if (QFileInfo(folder).isDir())
+        if (QFileInfo(folder).isDir() && (isForImport || folder != applicationSupportFolder()))
             return folder;
     return Folders::home();
 }
@@ -111,9 +112,9 @@ QString usualFolder(bool isForImport)
 void rememberFolderOf(const QString &path)
 {
     const QString folder = QFileInfo(path).absolutePath();
-    UserDefaults::setValue(folderKey, folder);
+    UserDefaults::setValue(importFolderKey, folder);
     if (folder != applicationSupportFolder())
-        UserDefaults::setValue(exportFolderKey, folder);
+        UserDefaults::setValue(folderKey, folder);
 }
 
 namespace

@@ -38,11 +38,12 @@ QVariant xmlValue(QXmlStreamReader &xml, int depth = 1)
     if (kind == "string")
         return text;
     if (kind == "integer") {
-        const quint64 number = std::strtoull(text.toLatin1(), nullptr, text.contains(u'x') ? 16 : 10);
+        const int base = text.contains(u'x', Qt::CaseInsensitive) ? 16 : 10;
+        const quint64 number = std::strtoull(text.toLatin1(), nullptr, base);
         return qint64(number) < 0 && !text.contains(u'-') ? QVariant(number) : QVariant(qint64(number));
     }
     if (kind == "real")
-        return QString(text).replace("infinity", "inf").toDouble();
+        return text.toLower().replace("infinity", "inf").toDouble();
     if (kind == "data")
         return QByteArray::fromBase64(text.toLatin1());
     if (kind == "date")

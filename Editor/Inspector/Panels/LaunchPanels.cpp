@@ -12,8 +12,10 @@
 #include "Platform/ReadInTime.h"
 #include "Programming/Output/AppleScriptElement.h"
 
+#include <QApplication>
 #include <QFileIconProvider>
 #include <QFontDatabase>
+#include <QMenuBar>
 #include <QRegularExpression>
 
 using namespace Layout;
@@ -176,22 +178,28 @@ public:
 
     void finishEditing() override
     {
-        for (const auto &element : controller_.elements()) {
-            auto &block = static_cast<AppleScriptElement &>(*element);
-            field_->hasFocus() ? block.beginWriting() : block.finishWriting();
-        }
+        tellBlocks(&AppleScriptElement::finishWriting);
+        if (field_->hasFocus())
+            tellBlocks(&AppleScriptElement::beginWriting);
         showState();
     }
 
 private:
+    void tellBlocks(void (AppleScriptElement::*news)()) const
+    {
+        for (const auto &element : controller_.elements())
+            (static_cast<AppleScriptElement &>(*element).*news)();
+    }
+
     /// A menu is no leaving: what is chosen there may concern the text as it is.
     bool eventFilter(QObject *field, QEvent *event) override
     {
-        if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) {
-            const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
-            if (reason != Qt::PopupFocusReason && reason != Qt::MenuBarFocusReason)
-                finishEditing();
-        }
+        const bool isInMenu =
+            QApplication::activePopupWidget() || qobject_cast<QMenuBar *>(QApplication::focusWidget());
+        if (event->type() == QEvent::FocusIn)
+            tellBlocks(&AppleScriptElement::beginWriting);
+        else if (event->type() == QEvent::FocusOut && !isInMenu)
+            finishEditing();
         return LinesView::eventFilter(field, event);
     }
 

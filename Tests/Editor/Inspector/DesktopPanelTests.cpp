@@ -349,10 +349,12 @@ TEST_F(DesktopPanels, AScriptIsWrittenLetterByLetterAndTakenInAtUpdateSaveAndLea
         const QString text = "#!/bin/sh " + QString::number(++round);
         type(field, text);
         EXPECT_EQ(valuesOf(script)["Source"], text);
-        QMenu menu;
-        menu.popup({});
+        auto &popUp = control<QComboBox>("Location");
+        popUp.showPopup();
+        popUp.hidePopup();
+        window.activateWindow(); // which pop-ups leave active on a real screen
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window) && field.hasFocus());
         EXPECT_TRUE(block.isBeingWritten()) << "a menu is no leaving";
-        menu.close();
         takeIn();
         EXPECT_FALSE(block.isBeingWritten()) << round;
     }

@@ -128,9 +128,9 @@ TEST(PropertyList, ReadsXml)
 TEST(PropertyList, ReadsXmlThatOtherProgramsWriteAgainstItsRules)
 {
     EXPECT_EQ(propertyListFromData("\n<?xml version=\"1.0\"?>" + xml("<string>a\v\uFFFFb</string>")), "ab");
-    const QVariantList numbers{123, 31, std::numeric_limits<double>::infinity()};
+    const QVariantList numbers{123, 31, -31, std::numeric_limits<double>::infinity()};
     EXPECT_EQ(propertyListFromData(xml("<array><integer>0123</integer><integer>0x1F</integer>"
-                                       "<real>+infinity</real></array>")),
+                                       "<integer>-0X1f</integer><real>+Infinity</real></array>")),
               numbers);
 }
 
