@@ -37,7 +37,7 @@ inline constexpr HelpText helpTexts[] = {
      QT_TRANSLATE_NOOP("Gantrix", "This building block runs a script when its input turns ON, and ignores "
                                   "the result. The script is stored in the block or read from a "
                                   "file.\r\rIts first line names the program that runs it, such as "
-                                  "#!/bin/sh.")},
+                                  "#!/bin/sh. What you write runs once you have clicked elsewhere.")},
     {"ApplicationElement", "BuildingBlock_Application",
      QT_TRANSLATE_NOOP("Gantrix", "An Application building block is ON while the chosen applications are "
                                   "as it asks: running or not, in the foreground or in the background.")},
