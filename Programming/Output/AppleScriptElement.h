@@ -24,6 +24,7 @@ public:
     void initAppleScript();
     /// Half a script must not run: while somebody writes, the block goes on with what it has.
     void beginWriting();
+    void takeInWriting();
     void finishWriting();
     bool isBeingWritten() const { return sourceToRun() != source_; }
 

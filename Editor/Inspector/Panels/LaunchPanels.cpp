@@ -164,6 +164,8 @@ public:
         observations_.observe(Look::Changed, [this](const Notification &) { showState(); });
     }
 
+    ~ScriptText() override { tellBlocks(&AppleScriptElement::finishWriting); }
+
     void display(const QVariant &value) override
     {
         LinesView::display(isString(value) || !value.isValid() ? value : "");
@@ -176,19 +178,14 @@ public:
         showState();
     }
 
-    void finishEditing() override
-    {
-        tellBlocks(&AppleScriptElement::finishWriting);
-        if (field_->hasFocus())
-            tellBlocks(&AppleScriptElement::beginWriting);
-        showState();
-    }
+    void finishEditing() override { tellBlocks(&AppleScriptElement::takeInWriting); }
 
 private:
-    void tellBlocks(void (AppleScriptElement::*news)()) const
+    void tellBlocks(void (AppleScriptElement::*news)())
     {
         for (const auto &element : controller_.elements())
             (static_cast<AppleScriptElement &>(*element).*news)();
+        showState();
     }
 
     /// A menu is no leaving: what is chosen there may concern the text as it is.
@@ -199,7 +196,7 @@ private:
         if (event->type() == QEvent::FocusIn)
             tellBlocks(&AppleScriptElement::beginWriting);
         else if (event->type() == QEvent::FocusOut && !isInMenu)
-            finishEditing();
+            tellBlocks(&AppleScriptElement::finishWriting);
         return LinesView::eventFilter(field, event);
     }
 

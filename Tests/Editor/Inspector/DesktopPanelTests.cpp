@@ -358,6 +358,7 @@ TEST_F(DesktopPanels, AScriptIsWrittenLetterByLetterAndTakenInAtUpdateSaveAndLea
         takeIn();
         EXPECT_FALSE(block.isBeingWritten()) << round;
     }
+    const InfoController second(nullptr);
     select({script});
     auto &field = control<QPlainTextEdit>("Script Source");
     type(field, "#!/bin/sh");
