@@ -85,7 +85,9 @@ private:
     }
 
     bool beginsStep_ = true;
-    int added_ = 0, end_ = 0, lines_ = 1; ///< by the edit before, where, and of how many
+    int added_ = 0; ///< letters, by the edit before
+    int end_ = 0;   ///< of these
+    int lines_ = 1; ///< since then
 };
 
 using TextArea = BasicTextArea<QPlainTextEdit>;

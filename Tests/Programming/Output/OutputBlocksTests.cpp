@@ -25,16 +25,8 @@ __sanitizer_install_malloc_and_free_hooks(void (*)(const volatile void *, size_t
 namespace
 {
 
-enum Key : quint16 {
-    A = 0x04,
-    S = 0x16,
-    Left = 0x50,
-    Shift = 0xE1,
-    RightControl = 0xE4,
-    Command = 0xE3,
-    NoKey = 0xFFFF
-};
-constexpr quint16 volumeUp = 0xE9;
+enum Key : quint16 { A = 0x04, S = 0x16, Shift = 0xE1, RightControl = 0xE4, Command = 0xE3, NoKey = 0xFFFF };
+constexpr quint16 leftArrow = 0x50, volumeUp = 0xE9;
 
 uint down(quint16 usage, quint16 page = 7, quint32 keyboard = CorvanePrefs::ANSI)
 {
@@ -326,11 +318,12 @@ TEST_F(OutputBlocksTest, TypingLeavesTheProgramsOfTheDesktopTheirTime)
          {{"True Keys", strokes({A, A})}},
          "key 0x00 down, key 0x00 up, 8 key 0x00 down, 8 key 0x00 up, 8 scroll 1 0 0"},
         {0,
-         {{"True Keys", strokes({A, Left, Left, A, A})}},
+         {{"True Keys", strokes({A, leftArrow, leftArrow, A, A})}},
          "key 0x00 down, key 0x00 up, key 0x7B down, key 0x7B up, key 0x7B down, key 0x7B up, "
          "50 key 0x00 down, 50 key 0x00 up, 50 key 0x00 down, 50 key 0x00 up, 50 scroll 1 0 0"},
         {0,
-         {{"True Keys", strokes({Left}) + QVariantList{down(RightControl), down(A), up(A), up(RightControl)} +
+         {{"True Keys", strokes({leftArrow}) +
+                            QVariantList{down(RightControl), down(A), up(A), up(RightControl)} +
                             strokes({A})}},
          "key 0x7B down, key 0x7B up, key 0x3E down 0x42000, key 0x00 down 0x42000, key 0x00 up 0x42000, "
          "key 0x3E up, 50 key 0x00 down, 50 key 0x00 up, 50 scroll 1 0 0"},
