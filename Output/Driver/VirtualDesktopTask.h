@@ -151,6 +151,10 @@ struct DelayTask {
     quint64 delayInMilliseconds = 0;
 };
 
+/// Programs and window managers put off clicks, arrows, shortcuts and line breaks, and would take letters
+/// that follow at once before them.
+constexpr DelayTask untilProgramsFollow{50};
+
 /// The pause after each keystroke from here on.
 struct KeystrokesDelayTask {
     quint64 delayInMilliseconds = 0;

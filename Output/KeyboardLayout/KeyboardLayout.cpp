@@ -185,8 +185,7 @@ void KeyboardLayout::tellOfMissingCharacter() const
 }
 
 /// Programs need time to see a dead key before the key that it changes, and before it, to take in what was
-/// typed: some keep letters for a moment, and mix them up with the accent. Others put a line break behind the
-/// letters that follow it at once.
+/// typed: some keep letters for a moment, and mix them up with the accent.
 QByteArray KeyboardLayout::recordsOf(const KeystrokePair &pair, bool isFirstOfText) const
 {
     const struct {
@@ -206,8 +205,12 @@ QByteArray KeyboardLayout::recordsOf(const KeystrokePair &pair, bool isFirstOfTe
         }
     };
 
-    constexpr quint8 returnKey = 0x24;
-    const quint64 pause = pair.count > 1 ? 200 : pair.keystrokes[0].keyCode == returnKey ? 50 : 0;
+    constexpr quint8 returnKey = 0x24, tabKey = 0x30;
+    const quint8 firstKey = pair.keystrokes[0].keyCode;
+    const quint64 pause = pair.count > 1 ? 200
+                          : firstKey == returnKey || firstKey == tabKey
+                              ? untilProgramsFollow.delayInMilliseconds
+                              : 0;
     if (pause && !isFirstOfText)
         add(DelayTask{pause});
     for (int i = 0; i < pair.count; ++i) {
@@ -239,6 +242,15 @@ QString KeyboardLayout::stringForRawKeyCode(quint64 usage, quint64 modifiers) co
         return {};
     const Layout::Key &key = data_->tables.at(data_->tableOfModifiers[modifierByte])[keyCode];
     return key.deadKeyState ? data_->terminators.at(size_t(key.deadKeyState) - 1) : key.text;
+}
+
+bool KeyboardLayout::isDeadKey(quint8 usage) const
+{
+    const quint16 keyCode = virtualKeyCode(usage);
+    return keyCode < Layout::keyCodes &&
+           std::ranges::any_of(data_->tables, [=](const Layout::KeyTable &table) {
+               return table[keyCode].deadKeyState != 0;
+           });
 }
 
 QString KeyboardLayout::layoutDescription() const

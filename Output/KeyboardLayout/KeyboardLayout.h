@@ -31,6 +31,8 @@ public:
     /// What a key types, or what a dead key types alone, with the modifier byte in bits 8 to 15 of the
     /// modifiers.
     QString stringForRawKeyCode(quint64 usage, quint64 modifiers) const;
+    /// Whether the key begins a character, be it only with Shift or AltGr.
+    bool isDeadKey(quint8 usage) const;
 
     /// The virtual key code of the key that makes others type their third characters.
     quint16 optionKey() const { return data_->optionKey; }

@@ -11,6 +11,7 @@
 /// The task lists that output blocks wired one after another give out together.
 struct TaskTransaction {
     std::vector<CorvaneTask> taskLists;
+    bool endsWithTyping = false; ///< by a block that types more than a single key
 
 private:
     friend class VirtualDesktop;

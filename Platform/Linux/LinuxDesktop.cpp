@@ -40,7 +40,7 @@ std::vector<quint16> buttonCodes()
     return codes;
 }
 
-/// There GTK sends each letter through IBus, and loses or mixes those that come faster than some 6 ms. Who
+/// There GTK sends each letter through IBus, and loses or mixes those that come faster. Who
 /// was started from outside the desktop, as by ssh, has none of its variables; the user's services have.
 bool usesIBusUnderXorg()
 {
@@ -87,7 +87,7 @@ qint32 devicePosition(double distance, double length)
 } // namespace
 
 LinuxDesktop::LinuxDesktop()
-    : secondsPerLetter_(usesIBusUnderXorg() ? 0.008 : 0),
+    : secondsPerLetter_(usesIBusUnderXorg() ? 0.025 : 0),
       x11_(X11Display::open()),
       hasX11Pointer_(x11_ && x11_->ownsScreen())
 {

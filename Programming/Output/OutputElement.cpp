@@ -8,6 +8,13 @@
 
 using namespace Platform;
 
+/// Between what two blocks of a chain put out.
+static const CorvaneTask pauseInChain = [] {
+    CorvaneTask taskList;
+    taskList.addDelay(untilProgramsFollow.delayInMilliseconds);
+    return taskList;
+}();
+
 const Setting OutputElement::settings[] = {
     {.key = "TriggerElements",
      .property = {},
@@ -161,7 +168,12 @@ void OutputElement::performTaskList(const TaskLists &taskList)
     const VirtualDesktop::Transaction transaction =
         continuesChain ? upstream_->transaction_ : desktop.openTaskTransaction();
     transaction_ = transaction;
-    transaction->taskLists.insert(transaction->taskLists.end(), taskList.begin(), taskList.end());
+    if (TaskLists &all = transaction->taskLists; !taskList.empty()) {
+        const bool followsTyping = std::exchange(transaction->endsWithTyping, isTyping());
+        if (!all.empty() && (followsTyping || isTyping()))
+            all.push_back(pauseInChain);
+        all.insert(all.end(), taskList.begin(), taskList.end());
+    }
     if (firstDownstream())
         return;
     desktop.closeTaskTransaction(transaction);

@@ -19,6 +19,7 @@ public:
     QStringList settingsLines() const override;
 
 protected:
+    bool isTyping() const override { return false; }
     void buildCorvaneTasks(TaskLists &onTaskList, TaskLists &offTaskList) const override;
 
 private:

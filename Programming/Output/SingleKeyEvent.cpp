@@ -68,8 +68,10 @@ bool SingleKeyEvent::isAltGr() const { return isAltGrKey(usage(), usagePage()); 
 
 bool SingleKeyEvent::isLetter() const
 {
-    const QString text = KeyboardLayoutController::stringForRawKeyCode(usage(), 0);
-    return usagePage() == keyboardPage && !text.isEmpty() && text[0].isPrint();
+    const auto layout = KeyboardLayoutController::layout();
+    const QString text = layout ? layout->stringForRawKeyCode(usage(), 0) : QString();
+    return usagePage() == keyboardPage && !text.isEmpty() && text[0].isPrint() &&
+           !layout->isDeadKey(quint8(usage()));
 }
 
 std::optional<KeyboardTask> SingleKeyEvent::task() const

@@ -28,7 +28,7 @@ public:
     bool isModifier() const;
     /// Whether it is the right Alt key, and chooses characters with the present keyboard layout.
     bool isAltGr() const;
-    /// Whether the key types a character with the present keyboard layout, or begins one.
+    /// Whether the key types a character with the present keyboard layout, and never begins one.
     bool isLetter() const;
 
     /// Nothing for keys that the virtual keyboard doesn't have.

@@ -10,6 +10,7 @@ public:
     const ElementClass &classOf() const override { return classObject; }
 
 protected:
+    bool isTyping() const override { return true; }
     /// The milliseconds that each key or character takes; 0 for as fast as possible.
     double millisecondsPerKey() const;
     struct TypingTexts {

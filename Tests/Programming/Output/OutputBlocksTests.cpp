@@ -25,7 +25,16 @@ __sanitizer_install_malloc_and_free_hooks(void (*)(const volatile void *, size_t
 namespace
 {
 
-enum Key : quint16 { A = 0x04, S = 0x16, Shift = 0xE1, RightControl = 0xE4, Command = 0xE3, NoKey = 0xFFFF };
+enum Key : quint16 {
+    A = 0x04,
+    E = 0x08,
+    S = 0x16,
+    Shift = 0xE1,
+    Alt = 0xE2,
+    RightControl = 0xE4,
+    Command = 0xE3,
+    NoKey = 0xFFFF
+};
 constexpr quint16 leftArrow = 0x50, volumeUp = 0xE9;
 
 uint down(quint16 usage, quint16 page = 7, quint32 keyboard = CorvanePrefs::ANSI)
@@ -221,9 +230,9 @@ TEST_F(OutputBlocksTest, ChainsLeaveInTheirOrder)
                              {"click", "Mouse Button", {{"Action", 2}}},
                              {"text", "Keyboard String", {{"True Text", "a"}}}},
                             {"in>key", "key>nothing", "nothing>click", "click>text"});
-    EXPECT_EQ(
-        eventsAfter(programming, 1),
-        "key 0x37 down 0x100008, button 0 down, button 0 up, key 0x00 down 0x100008, key 0x00 up 0x100008");
+    EXPECT_EQ(eventsAfter(programming, 1, 1),
+              "key 0x37 down 0x100008, button 0 down, button 0 up, 50 key 0x00 down 0x100008, 50 key 0x00 up "
+              "0x100008");
 }
 
 // Text
@@ -305,29 +314,41 @@ TEST_F(OutputBlocksTest, TypingLeavesTheProgramsOfTheDesktopTheirTime)
     } cases[] = {
         {0.008,
          {{"True Text", "aa"}},
-         "key 0x00 down, key 0x00 up, 8 key 0x00 down, 8 key 0x00 up, 16 scroll 1 0 0"},
+         "key 0x00 down, key 0x00 up, 8 key 0x00 down, 8 key 0x00 up, 66 scroll 1 0 0"},
         {0.008,
          {{"True Text", "aa"}, {"Limit Key Speed", true}, {"Keys Per Second", 10}},
-         "key 0x00 down, key 0x00 up, 100 key 0x00 down, 100 key 0x00 up, 200 scroll 1 0 0"},
-        {0.008, {{"True Text", "a"}}, "key 0x00 down, key 0x00 up, scroll 1 0 0"},
+         "key 0x00 down, key 0x00 up, 100 key 0x00 down, 100 key 0x00 up, 250 scroll 1 0 0"},
+        {0.008, {{"True Text", "a"}}, "key 0x00 down, key 0x00 up, 50 scroll 1 0 0"},
         {0,
-         {{"True Text", "\na\n"}},
-         "key 0x24 down, key 0x24 up, 50 key 0x00 down, 50 key 0x00 up, "
-         "100 key 0x24 down, 100 key 0x24 up, 150 scroll 1 0 0"},
+         {{"True Text", "\na\ta"}},
+         "key 0x24 down, key 0x24 up, 50 key 0x00 down, 50 key 0x00 up, 100 key 0x30 down, 100 key 0x30 up, "
+         "150 key 0x00 down, 150 key 0x00 up, 200 scroll 1 0 0"},
         {0.008,
          {{"True Keys", strokes({A, A})}},
-         "key 0x00 down, key 0x00 up, 8 key 0x00 down, 8 key 0x00 up, 8 scroll 1 0 0"},
+         "key 0x00 down, key 0x00 up, 8 key 0x00 down, 8 key 0x00 up, 58 scroll 1 0 0"},
         {0,
          {{"True Keys", strokes({A, leftArrow, leftArrow, A, A})}},
-         "key 0x00 down, key 0x00 up, key 0x7B down, key 0x7B up, key 0x7B down, key 0x7B up, "
-         "50 key 0x00 down, 50 key 0x00 up, 50 key 0x00 down, 50 key 0x00 up, 50 scroll 1 0 0"},
+         "key 0x00 down, key 0x00 up, 50 key 0x7B down, 50 key 0x7B up, 100 key 0x7B down, 100 key 0x7B up, "
+         "150 key 0x00 down, 150 key 0x00 up, 150 key 0x00 down, 150 key 0x00 up, 200 scroll 1 0 0"},
+        {0,
+         {{"True Keys", strokes({leftArrow, leftArrow})}, {"Limit Key Speed", true}, {"Keys Per Second", 10}},
+         "key 0x7B down, 50 key 0x7B up, 100 key 0x7B down, 150 key 0x7B up, 250 scroll 1 0 0"},
         {0,
          {{"True Keys", strokes({leftArrow}) +
                             QVariantList{down(RightControl), down(A), up(A), up(RightControl)} +
                             strokes({A})}},
-         "key 0x7B down, key 0x7B up, key 0x3E down 0x42000, key 0x00 down 0x42000, key 0x00 up 0x42000, "
-         "key 0x3E up, 50 key 0x00 down, 50 key 0x00 up, 50 scroll 1 0 0"},
+         "key 0x7B down, key 0x7B up, key 0x3E down 0x42000, 50 key 0x00 down 0x42000, "
+         "50 key 0x00 up 0x42000, 50 key 0x3E up, 100 key 0x00 down, 100 key 0x00 up, 150 scroll 1 0 0"},
+        // With Option the E begins an accent, and what follows a shortcut with Alt may choose from a menu.
+        {0,
+         {{"True Keys",
+           strokes({A, E, A, A}) + QVariantList{down(Alt), down(A), up(A), up(Alt)} + strokes({A, A, A})}},
+         "key 0x00 down, key 0x00 up, 50 key 0x0E down, 50 key 0x0E up, 100 key 0x00 down, 100 key 0x00 up, "
+         "100 key 0x00 down, 100 key 0x00 up, 100 key 0x3A down 0x80020, 150 key 0x00 down 0x80020, "
+         "150 key 0x00 up 0x80020, 150 key 0x3A up, 200 key 0x00 down, 200 key 0x00 up, 250 key 0x00 down, "
+         "250 key 0x00 up, 250 key 0x00 down, 250 key 0x00 up, 300 scroll 1 0 0"},
     };
+    testMachine().keyboardLayouts().choose(SimulatedKeyboardLayouts::usWithDeadKeys());
     for (const auto &each : cases) {
         testMachine().desktop().secondsForLetter = each.secondsForLetter;
         Programming programming(
