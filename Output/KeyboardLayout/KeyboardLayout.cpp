@@ -95,6 +95,9 @@ KeyboardLayout::Table KeyboardLayout::makeTable(quint8 lock) const
                 table.add(composition.text, {2, {*deadKey, keystroke}});
         }
     });
+    for (const char16_t noBreakSpace : {u'\u00A0', u'\u202F'})
+        if (table.pairs[noBreakSpace].count == 0)
+            table.pairs[noBreakSpace] = table.pairs[u' '];
     return table;
 }
 

@@ -175,13 +175,13 @@ TEST_F(KeyPanels, ATextTellsWhatTheKeyboardLayoutCannotType)
     text.doChange("True Text", "j\torg@example.org\n");
     settle();
     EXPECT_EQ(warnings(), "");
-    text.doChange("True Text", "jörg\u00A0ö \U0001F600");
+    text.doChange("True Text", "jörg\u2003ö \U0001F600");
     text.doChange("False Text", "ß");
     settle();
-    EXPECT_EQ(warnings(), "ö U+00A0 \U0001F600.ß.");
+    EXPECT_EQ(warnings(), "ö U+2003 \U0001F600.ß.");
     testMachine().keyboardLayouts().choose(SimulatedKeyboardLayouts::usWithDeadKeys());
     settle();
-    EXPECT_EQ(warnings(), "U+00A0 \U0001F600.ß.");
+    EXPECT_EQ(warnings(), "U+2003 \U0001F600.ß.");
 
     QString chinese;
     for (char16_t character = 0x4E00; character < 0x4E00 + 500; ++character)

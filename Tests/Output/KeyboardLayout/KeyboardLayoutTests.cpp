@@ -50,6 +50,7 @@ TEST(KeyboardLayout, TypesTextsWithTheFewestKeystrokes)
         {"É", "+3A 100 +0E 100 -0E -3A 100 +38 +0E -0E -38 200"},
         {"aé", "+00 -00 | 200 +3A 100 +0E 100 -0E -3A 100 +0E -0E 200"},
         {"`", "+32 -32"}, // a key of its own comes before a dead key
+        {"1\u00A0\u202F", "+12 -12 | +31 -31 | +31 -31"},
     };
     for (const auto &each : cases)
         EXPECT_EQ(typed(layout.characterTaskDataFromString(each.text)), each.keys) << each.text;
