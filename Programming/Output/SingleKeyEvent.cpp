@@ -102,11 +102,12 @@ QString SingleKeyEvent::nameForUsage(quint32 usage, quint32 usagePage)
     const QString written = keySourceStringForUsage(usage, usagePage);
     if (!written.isEmpty())
         return written;
-    // Keyboards turn the volume up and down.
+    // Keyboards turn the volume up and down, and Linux takes two keys for the screen's brightness.
     return HIDNameFinder::sharedNameFinder()
         .nameForUsagePage(usagePage, usage)
         .replace(" Increment", " Up")
-        .replace(" Decrement", " Down");
+        .replace(" Decrement", " Down")
+        .replace("Alternate Audio", "Brightness");
 }
 
 QString SingleKeyEvent::keysText(const QVariantList &numbers)

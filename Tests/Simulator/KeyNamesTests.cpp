@@ -59,7 +59,7 @@ TEST(Transcript, ShowsTextAsTextAndAllElseInBrackets)
         {"SingleKey key=0x3E", "(F5)"},
         {"SingleKey key=0x29", "(Escape)"},
         {"SingleKey key=0xE1", "(Shift)"},
-        {R"(SingleKey "True Keys"=[196842] "False Keys"=[131306])", "(Volume Down)"},
+        {R"("Keyboard Keys" "True Keys"=[196842, 131306, 196979, 131443])", "(Volume Down)(Brightness Up)"},
         {"Beep", "(sound alert)"},
     };
     Scenario scenario(testMachine());
