@@ -168,6 +168,7 @@ void EditorDelegate::finishStartup()
     tellOfKeptFiles();
     // For a crash. What is being typed or dragged goes on.
     const auto keep = [this, kept = undoManager().editCount()]() mutable {
+        KnownDevicesController::sharedController().writeToFileIfNeeded();
         if (const quint64 edits = undoManager().editCount(); std::exchange(kept, edits) != edits)
             keepUnsavedWork();
     };
@@ -298,6 +299,7 @@ void EditorDelegate::followDesktop()
     UnsavedWork::whenDisplayIsLost([this] {
         post(EditorDelegateAboutToSave);
         keepUnsavedWork();
+        KnownDevicesController::sharedController().writeToFileIfNeeded();
         Machine::current().scripts().endAll();
     });
 }

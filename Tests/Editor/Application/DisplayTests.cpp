@@ -22,6 +22,7 @@ TEST_F(WholeEditor, KeepsUnsavedWorkWhenItIsEndedOrLosesItsDisplay)
         EXPECT_EQ(ProgrammingDocument::exportedItems(kept.fileName()).size(), 2) << losesDisplay;
         EXPECT_EQ(storedPages().size(), 1u);
         kept.remove();
+        EXPECT_TRUE(QFile::remove(applicationSupportFolder() + "/Known Devices.plist")) << losesDisplay;
     }
 }
 

@@ -123,6 +123,11 @@ TEST_F(LostWork, ForACrashACopyIsKeptHalfAMinuteAfterAnEditWhileThatIsUnsaved)
     CorvaneUndoManager::currentUndoManager()->undo();
     EXPECT_FALSE(isThere()) << "all is as it was saved";
 
+    QFile names(applicationSupportFolder() + "/Known Devices.plist");
+    names.remove();
+    KnownDevicesController::sharedController().invalidate();
+    EXPECT_TRUE(!isThere() && names.exists()) << "they need no copy";
+
     observations.clear();
     edit();
     EXPECT_TRUE(isThere() && editor->saveDocument() && !copy.exists());
