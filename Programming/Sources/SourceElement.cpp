@@ -167,11 +167,12 @@ void SourceElement::catchUp(bool deviceHasCome)
         requestSettling();
 }
 
-/// A hat that counts its directions from 0 rests above them.
+/// A slider may be used as a button. A hat that counts its directions from 0 rests above them.
 qint32 SourceElement::outputAtRest() const
 {
     const HIDElementAttributes *control = elementAttributes();
-    if (!control)
+    const OutputConnection *wires = connections().outputAtIndex(0);
+    if (!control || (wires && wires->type() == ConnectionType::Binary))
         return 0;
     return outputFor(isHat() && control->min() == 0 ? qint32(control->max()) + 1 : restingValue(*control));
 }
@@ -376,7 +377,7 @@ void SourceElement::devicesChanged(const HIDActivitySource &source, bool hasCome
     const Pass::Change change; // another device may take the place of the one that went
     if (elementValue_ && !preferredSource() && useDetachedValue_) {
         const qint32 detached = outputFor(detachedValue_);
-        signalsAbsence_ = isEnabled() && detached != outputFor(restingValue(*elementAttributes()));
+        signalsAbsence_ = isEnabled() && detached != outputAtRest();
         if (output().value() != detached)
             requestOutputOfDevice();
     }
