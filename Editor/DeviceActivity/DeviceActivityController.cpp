@@ -11,6 +11,7 @@
 #include <QComboBox>
 #include <QFontDatabase>
 #include <QScrollBar>
+#include <QTextBlock>
 
 using namespace Platform;
 
@@ -18,6 +19,7 @@ namespace
 {
 
 constexpr int firstDeviceItem = 2; ///< below "No Device" and a line
+constexpr int mostLines = 10'000;
 constexpr quint32 usageOfArrays = 0xFFFF'FFFF;
 
 } // namespace
@@ -120,7 +122,13 @@ void DeviceActivityController::updateActivityView()
 {
     QScrollBar &scroller = *activityView_->verticalScrollBar();
     const int firstLine = scroller.value();
-    QTextCursor(activityView_->document()).insertText(newLines_.join(QString()));
+    QTextDocument &lines = *activityView_->document();
+    QTextCursor(&lines).insertText(newLines_.join(QString()));
+    if (const QTextBlock firstOld = lines.findBlockByNumber(mostLines); firstOld.isValid()) {
+        QTextCursor oldest(firstOld);
+        oldest.movePosition(QTextCursor::End, QTextCursor::KeepAnchor);
+        oldest.removeSelectedText();
+    }
     // Whoever has scrolled down to read keeps their lines in sight.
     scroller.setValue(firstLine == 0 ? 0 : firstLine + int(newLines_.size()));
     newLines_.clear();

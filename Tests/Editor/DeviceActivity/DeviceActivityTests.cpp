@@ -96,4 +96,10 @@ TEST_F(DeviceActivity, ChangesItsTextOnceAFrameAndKeepsWhatIsBeingReadInSight)
     passFrame();
     EXPECT_EQ(firstInSight(), read);
     log.disconnect(&log);
+
+    for (int event = 1; event <= 10'000; ++event)
+        joystick.set(1, 0x30, event % 2);
+    passFrame();
+    EXPECT_EQ(log.blockCount(), 10'001) << "with the empty one at the end";
+    EXPECT_TRUE(log.toPlainText().endsWith("00000001\n")) << "the oldest go";
 }
