@@ -52,11 +52,8 @@ protected:
         return false;
     }
 
-    TextArea *field_ = new TextArea;
-
-private:
     /// `toPlainText` would turn a no-break space into a blank.
-    QString text() const
+    virtual QString text() const
     {
         return field_->document()
             ->toRawText()
@@ -64,5 +61,8 @@ private:
             .replace(QChar::LineSeparator, '\n');
     }
 
+    TextArea *field_ = new TextArea;
+
+private:
     QString shown_;
 };

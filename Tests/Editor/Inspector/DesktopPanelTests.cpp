@@ -14,6 +14,7 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMenu>
+#include <QMenuBar>
 #include <QMimeData>
 #include <QPlainTextEdit>
 #include <QTabBar>
@@ -343,17 +344,20 @@ TEST_F(DesktopPanels, AScriptIsWrittenLetterByLetterAndTakenInAtUpdateSaveAndLea
     const std::function<void()> ways[] = {
         [&] { click("Update Status"); }, [&] { post(EditorDelegateAboutToSave); },
         [&] { control<QWidget>("Tabs").setFocus(); }, [&] { select(items("p")); }};
+    QMenuBar menu(&window);
+    menu.show();
     for (int round = 0; const auto &takeIn : ways) {
         select({script});
         auto &field = control<QPlainTextEdit>("Script Source");
-        const QString text = "#!/bin/sh " + QString::number(++round);
-        type(field, text);
-        EXPECT_EQ(valuesOf(script)["Source"], text);
+        const QString text = "#!/bin/sh%1-" + QString::number(++round);
+        type(field, text.arg(QChar(QChar::Nbsp)));
+        EXPECT_EQ(valuesOf(script)["Source"].toString(), text.arg(' ')) << "which a shell takes for a space";
         auto &popUp = control<QComboBox>("Location");
         popUp.showPopup();
         popUp.hidePopup();
         window.activateWindow(); // which pop-ups leave active on a real screen
         ASSERT_TRUE(QTest::qWaitForWindowActive(&window) && field.hasFocus());
+        menu.setFocus();
         EXPECT_TRUE(block.isBeingWritten()) << "a menu is no leaving";
         takeIn();
         EXPECT_FALSE(block.isBeingWritten()) << round;
