@@ -4,6 +4,7 @@
 #include <QMimeData>
 #include <QMouseEvent>
 #include <QPlainTextEdit>
+#include <QScrollBar>
 #include <QTextEdit>
 
 /// Where the later text last differs from the earlier one. After undo the caret belongs there.
@@ -41,8 +42,10 @@ public:
     void replaceText(const QString &text)
     {
         const QString before = this->toPlainText();
+        const int firstLine = this->verticalScrollBar()->value();
         prepareFor(text);
         this->setPlainText(text);
+        this->verticalScrollBar()->setValue(firstLine);
         QTextCursor caret = this->textCursor();
         caret.setPosition(this->hasFocus() ? endOfChange(before, this->toPlainText()) : 0);
         this->setTextCursor(caret);
@@ -74,11 +77,19 @@ protected:
     }
 
 private:
+    /// Qt calls a composed letter a change of its whole line, and so an accent that waits for one.
     void followEdit(int place, int gone, int added)
     {
+        if (added == gone + 1) {
+            place = this->textCursor().position() - 1;
+            gone = 0;
+            added = 1;
+        }
         const int lines = this->document()->blockCount();
         const bool isNext = place == end_ || (gone && place + 1 == end_); // by Backspace
         beginsStep_ = gone + added != 1 || added != added_ || !isNext || lines != lines_;
+        if (added == gone)
+            return;
         added_ = added;
         end_ = place + added;
         lines_ = lines;

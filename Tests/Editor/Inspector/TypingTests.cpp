@@ -9,6 +9,8 @@
 #include <QFontDialog>
 #include <QMimeData>
 #include <QPlainTextEdit>
+#include <QScrollBar>
+#include <QTextBlock>
 #include <QTextBrowser>
 #include <QTreeWidget>
 
@@ -120,7 +122,30 @@ TEST_F(InspectorWindow, AStepOfUndoIsWhatWasTypedOrDeletedInOneGo)
         EXPECT_EQ(press({QKeySequence::Undo}), "ab\ncd");
         EXPECT_EQ(press({QKeySequence::MoveToEndOfDocument, Qt::Key_Backspace, Qt::Key_Backspace}), "ab\n");
         EXPECT_EQ(press({QKeySequence::Undo}), "ab\ncd") << "deleted letter after letter";
+
+        press({QKeySequence::SelectAll, Qt::Key_Delete, Qt::Key_E});
+        for (const char *waiting : {"´", ""}) {
+            QInputMethodEvent accent(waiting, {});
+            accent.setCommitString(*waiting ? "" : "é");
+            QApplication::sendEvent(&field, &accent);
+        }
+        EXPECT_EQ(press({Qt::Key_F}), "eéf");
+        EXPECT_EQ(press({QKeySequence::Undo}), "") << "typed with a dead key";
     }
+}
+
+TEST_F(InspectorWindow, UndoLeavesALongTextWhereItIs)
+{
+    select({make("KeyboardStringElement", {{"True Text", QString("line\n").repeated(100)}})});
+    auto &field = control<QPlainTextEdit>("ON Text");
+    field.setFocus();
+    field.setTextCursor(QTextCursor(field.document()->findBlockByNumber(50)));
+    field.verticalScrollBar()->setValue(49);
+    QTest::keySequence(&field, Qt::Key_X);
+    QTest::keySequence(&field, QKeySequence::Undo);
+    settle();
+    EXPECT_EQ(field.textCursor().blockNumber(), 50);
+    EXPECT_EQ(field.verticalScrollBar()->value(), 49);
 }
 
 TEST_F(InspectorWindow, WhoTypesOnAfterUndoHasChosenAnotherItemWritesAtTheEnd)
