@@ -209,11 +209,9 @@ QByteArray KeyboardLayout::recordsOf(const KeystrokePair &pair, bool isFirstOfTe
     };
 
     constexpr quint8 returnKey = 0x24, tabKey = 0x30;
-    const quint8 firstKey = pair.keystrokes[0].keyCode;
-    const quint64 pause = pair.count > 1 ? 200
-                          : firstKey == returnKey || firstKey == tabKey
-                              ? untilProgramsFollow.delayInMilliseconds
-                              : 0;
+    const quint8 key = pair.keystrokes[0].keyCode;
+    const bool isLetter = key != returnKey && key != tabKey;
+    const quint64 pause = pair.count > 1 ? 200 : isLetter ? 0 : millisecondsToFollow;
     if (pause && !isFirstOfText)
         add(DelayTask{pause});
     for (int i = 0; i < pair.count; ++i) {

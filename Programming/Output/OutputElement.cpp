@@ -11,7 +11,7 @@ using namespace Platform;
 /// Between what two blocks of a chain put out.
 static const CorvaneTask pauseInChain = [] {
     CorvaneTask taskList;
-    taskList.addDelay(untilProgramsFollow.delayInMilliseconds);
+    taskList.addDelay(millisecondsToFollow);
     return taskList;
 }();
 
