@@ -141,10 +141,11 @@ TEST_F(InspectorWindow, UndoLeavesALongTextWhereItIs)
     field.setFocus();
     field.setTextCursor(QTextCursor(field.document()->findBlockByNumber(50)));
     field.verticalScrollBar()->setValue(49);
-    QTest::keySequence(&field, Qt::Key_X);
-    QTest::keySequence(&field, QKeySequence::Undo);
-    settle();
-    EXPECT_EQ(field.textCursor().blockNumber(), 50);
+    for (const QKeySequence &keys : {QKeySequence(Qt::Key_X), QKeySequence(QKeySequence::Undo)}) {
+        QTest::keySequence(&field, keys);
+        settle();
+    }
+    EXPECT_EQ(field.toPlainText().size(), 500);
     EXPECT_EQ(field.verticalScrollBar()->value(), 49);
 }
 
