@@ -34,6 +34,8 @@ public:
     Transaction openTaskTransaction();
     /// Hands over what no older transaction holds back.
     void closeTaskTransaction(const Transaction &transaction);
+    /// Whether all that was handed over has been performed.
+    bool isIdle();
     /// Releases the keys and mouse buttons that the task lists with that holder have pressed, after all that
     /// was handed over before.
     void letGo(quint64 holder);
@@ -71,7 +73,6 @@ private:
 
     VirtualDesktop();
     bool handOver(std::span<const CorvaneTask> lists);
-    bool isIdle();
     void command(quint32 flags);
 
     void transmitThreadMain();

@@ -1,4 +1,5 @@
 #include "Basics/ProgramRole.h"
+#include "Output/VirtualDesktop/VirtualDesktop.h"
 #include "Programming/Page/ElementPage.h"
 #include "Programming/Timing/TimingElement.h"
 
@@ -43,7 +44,9 @@ protected:
     }
     bool handleTimer() override
     {
-        if (phase_ == Phase::InHalf) {
+        // What is typed more slowly than it repeats would go on for long after its key was let go.
+        const bool mustWait = !output().value() && !VirtualDesktop::sharedVirtualDesktop().isIdle();
+        if (phase_ == Phase::InHalf && !mustWait) {
             phase_ = Phase::HalfEnded;
             requestPageUpdates();
         }
