@@ -5,6 +5,7 @@
 #include <QMouseEvent>
 #include <QPlainTextEdit>
 #include <QScrollBar>
+#include <QTextBlock>
 #include <QTextEdit>
 
 /// Where the later text last differs from the earlier one. After undo the caret belongs there.
@@ -80,16 +81,16 @@ private:
     /// Qt calls a composed letter a change of its whole line, and so an accent that waits for one.
     void followEdit(int place, int gone, int added)
     {
-        if (added == gone + 1) {
-            place = this->textCursor().position() - 1;
-            gone = 0;
-            added = 1;
+        const QTextCursor caret = this->textCursor();
+        if (place == caret.block().position() && added == caret.block().length()) {
+            if (added == gone)
+                return;
+            added -= std::exchange(gone, 0);
+            place = caret.position() - added;
         }
         const int lines = this->document()->blockCount();
         const bool isNext = place == end_ || (gone && place + 1 == end_); // by Backspace
         beginsStep_ = gone + added != 1 || added != added_ || !isNext || lines != lines_;
-        if (added == gone)
-            return;
         added_ = added;
         end_ = place + added;
         lines_ = lines;

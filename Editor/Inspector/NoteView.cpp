@@ -299,6 +299,7 @@ void NoteView::updateText()
         return;
 
     const QSignalBlocker quiet(text_);
+    const int firstInSight = text_->verticalScrollBar()->value();
     const int anchor = text_->textCursor().anchor(), position = text_->textCursor().position();
     const QString before = textOf(*text_->document()).string();
     text_->clear();
@@ -328,6 +329,8 @@ void NoteView::updateText()
         cursor.setPosition(endOfChange(before, text.string()));
     }
     text_->setTextCursor(cursor);
+    text_->verticalScrollBar()->setValue(firstInSight);
+    text_->ensureCursorVisible();
 }
 
 void NoteView::updateAlignment()

@@ -10,7 +10,6 @@
 #include <QMimeData>
 #include <QPlainTextEdit>
 #include <QScrollBar>
-#include <QTextBlock>
 #include <QTextBrowser>
 #include <QTreeWidget>
 
@@ -131,22 +130,37 @@ TEST_F(InspectorWindow, AStepOfUndoIsWhatWasTypedOrDeletedInOneGo)
         }
         EXPECT_EQ(press({Qt::Key_F}), "eéf");
         EXPECT_EQ(press({QKeySequence::Undo}), "") << "typed with a dead key";
+        QApplication::clipboard()->setText("xyz");
+        press({Qt::Key_A, Qt::Key_B, Qt::Key_C, QKeySequence::SelectPreviousChar,
+               QKeySequence::SelectPreviousChar, QKeySequence::Paste});
+        EXPECT_EQ(press({QKeySequence::Undo}), "abc") << "pasted over one letter less";
+        press({QKeySequence::MoveToStartOfLine, QKeySequence::SelectNextChar, Qt::Key_X, Qt::Key_Y});
+        EXPECT_EQ(press({QKeySequence::Undo}), "abc") << "typed over one letter";
     }
 }
 
 TEST_F(InspectorWindow, UndoLeavesALongTextWhereItIs)
 {
-    select({make("KeyboardStringElement", {{"True Text", QString("line\n").repeated(100)}})});
-    auto &field = control<QPlainTextEdit>("ON Text");
-    field.setFocus();
-    field.setTextCursor(QTextCursor(field.document()->findBlockByNumber(50)));
-    field.verticalScrollBar()->setValue(49);
-    for (const QKeySequence &keys : {QKeySequence(Qt::Key_X), QKeySequence(QKeySequence::Undo)}) {
-        QTest::keySequence(&field, keys);
-        settle();
+    select({make("KeyboardStringElement", {{"True Text", ""}})});
+    QApplication::clipboard()->setText(QString("line\n").repeated(100));
+    for (const auto &[name, panel] :
+         {std::pair("ON Text", InfoController::Properties), {"Note", InfoController::Note}}) {
+        window.showContent(panel);
+        auto &field = control<QAbstractScrollArea>(name);
+        field.setFocus();
+        const auto press = [&](const QKeySequence &keys) {
+            QTest::keySequence(&field, keys);
+            settle();
+            return field.verticalScrollBar()->value();
+        };
+        press(QKeySequence::Paste);
+        press(QKeySequence::MoveToPreviousPage);
+        press(QKeySequence::MoveToPreviousPage);
+        field.verticalScrollBar()->triggerAction(QAbstractSlider::SliderSingleStepAdd);
+        const int inSight = press(Qt::Key_X);
+        EXPECT_EQ(press(QKeySequence::Undo), inSight) << name;
+        EXPECT_EQ(field.property("plainText").toString().size(), 500);
     }
-    EXPECT_EQ(field.toPlainText().size(), 500);
-    EXPECT_EQ(field.verticalScrollBar()->value(), 49);
 }
 
 TEST_F(InspectorWindow, WhoTypesOnAfterUndoHasChosenAnotherItemWritesAtTheEnd)
