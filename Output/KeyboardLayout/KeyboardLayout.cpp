@@ -245,12 +245,12 @@ QString KeyboardLayout::stringForRawKeyCode(quint64 usage, quint64 modifiers) co
     return key.deadKeyState ? data_->terminators.at(size_t(key.deadKeyState) - 1) : key.text;
 }
 
-bool KeyboardLayout::isDeadKey(quint8 usage) const
+bool KeyboardLayout::isLetter(quint8 usage) const
 {
-    const quint16 keyCode = virtualKeyCode(usage);
-    return keyCode < Layout::keyCodes &&
-           std::ranges::any_of(data_->tables, [=](const Layout::KeyTable &table) {
-               return table[keyCode].deadKeyState != 0;
+    const QString text = stringForRawKeyCode(usage, 0);
+    return !text.isEmpty() && text[0].isPrint() &&
+           std::ranges::none_of(data_->tables, [=](const Layout::KeyTable &table) {
+               return table[virtualKeyCode(usage)].deadKeyState != 0;
            });
 }
 

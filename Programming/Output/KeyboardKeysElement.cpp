@@ -1,7 +1,6 @@
 #include "Programming/Output/KeyboardKeysElement.h"
 
 #include "Output/Driver/ModifierFlags.h"
-#include "Output/KeyboardLayout/KeyboardLayoutController.h"
 #include "Platform/Machine.h"
 #include "Programming/Output/SingleKeyEvent.h"
 
@@ -25,14 +24,6 @@ const ElementClass KeyboardKeysElement::classObject{"KeyboardKeysElement",
 
                                                      .settings = settings,
                                                      .changed = &KeyboardKeysElementChanged}};
-
-KeyboardKeysElement::KeyboardKeysElement()
-{
-    observations_.observe(KeyboardLayoutControllerKeyboardLayoutChanged, [this](const Notification &) {
-        rebuildTaskLists(); // other keys are letters now
-        redraw();
-    });
-}
 
 void KeyboardKeysElement::buildCorvaneTasks(TaskLists &onTaskList, TaskLists &offTaskList) const
 {

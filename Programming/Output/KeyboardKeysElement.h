@@ -9,7 +9,6 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    KeyboardKeysElement();
     QStringList settingsLines() const override;
 
 protected:

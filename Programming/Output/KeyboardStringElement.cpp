@@ -25,14 +25,6 @@ const ElementClass KeyboardStringElement::classObject{"KeyboardStringElement",
                                                        .settings = settings,
                                                        .changed = &KeyboardStringElementChanged}};
 
-KeyboardStringElement::KeyboardStringElement()
-{
-    observations_.observe(KeyboardLayoutControllerKeyboardLayoutChanged, [this](const Notification &) {
-        rebuildTaskLists();
-        post(KeyboardStringElementChanged, this); // other characters are missing now
-    });
-}
-
 void KeyboardStringElement::buildCorvaneTasks(TaskLists &onTaskList, TaskLists &offTaskList) const
 {
     onTaskList = taskListsTyping(trueText_);

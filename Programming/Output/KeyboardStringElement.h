@@ -9,7 +9,6 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
-    KeyboardStringElement();
     QStringList settingsLines() const override
     {
         return typingLines(

@@ -69,9 +69,7 @@ bool SingleKeyEvent::isAltGr() const { return isAltGrKey(usage(), usagePage()); 
 bool SingleKeyEvent::isLetter() const
 {
     const auto layout = KeyboardLayoutController::layout();
-    const QString text = layout ? layout->stringForRawKeyCode(usage(), 0) : QString();
-    return usagePage() == keyboardPage && !text.isEmpty() && text[0].isPrint() &&
-           !layout->isDeadKey(quint8(usage()));
+    return usagePage() == keyboardPage && layout && layout->isLetter(quint8(usage()));
 }
 
 std::optional<KeyboardTask> SingleKeyEvent::task() const

@@ -1,6 +1,7 @@
 #include "Programming/Output/TimedOutputElement.h"
 
 #include "Basics/Localizers.h"
+#include "Output/KeyboardLayout/KeyboardLayoutController.h"
 #include "Platform/TextFormat.h"
 #include "Programming/Timing/TimingElement.h"
 
@@ -31,6 +32,15 @@ const ElementClass TimedOutputElement::classObject{
     OutputElement::classObject,
     nullptr,
     {.settings = settings, .changed = &TimedOutputElementChanged}};
+
+TimedOutputElement::TimedOutputElement()
+{
+    observations_.observe(KeyboardLayoutControllerKeyboardLayoutChanged, [this](const Notification &) {
+        rebuildTaskLists(); // other characters are missing now, and other keys begin one
+        redraw();
+        post(TimedOutputElementChanged, this);
+    });
+}
 
 bool TimedOutputElement::changeKeysPerSecond(const QVariant &value)
 {

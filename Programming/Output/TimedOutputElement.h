@@ -9,6 +9,8 @@ public:
     static const ElementClass classObject;
     const ElementClass &classOf() const override { return classObject; }
 
+    TimedOutputElement();
+
 protected:
     bool isTyping() const override { return true; }
     /// The milliseconds that each key or character takes; 0 for as fast as possible.
