@@ -328,9 +328,8 @@ void NoteView::updateText()
     } else if (text_->hasFocus()) {
         cursor.setPosition(endOfChange(before, text.string()));
     }
-    text_->setTextCursor(cursor);
     text_->verticalScrollBar()->setValue(firstInSight);
-    text_->ensureCursorVisible();
+    text_->setTextCursor(cursor);
 }
 
 void NoteView::updateAlignment()

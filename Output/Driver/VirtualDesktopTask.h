@@ -153,7 +153,7 @@ struct DelayTask {
 
 /// Programs and window managers put off clicks, arrows, shortcuts and line breaks, and would take letters
 /// that follow at once before them.
-constexpr quint64 millisecondsToFollow = 50;
+constexpr int millisecondsToFollow = 50;
 
 /// The pause after each keystroke from here on.
 struct KeystrokesDelayTask {

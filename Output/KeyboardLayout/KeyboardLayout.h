@@ -31,8 +31,7 @@ public:
     /// What a key types, or what a dead key types alone, with the modifier byte in bits 8 to 15 of the
     /// modifiers.
     QString stringForRawKeyCode(quint64 usage, quint64 modifiers) const;
-    /// Whether the key types a character that can be seen, or a blank, and never begins one, also not with
-    /// Shift or AltGr.
+    /// Whether the key types a letter, sign or blank, and begins none, be it with Shift or AltGr.
     bool isLetter(quint8 usage) const;
 
     /// The virtual key code of the key that makes others type their third characters.

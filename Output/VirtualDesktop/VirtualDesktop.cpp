@@ -235,9 +235,15 @@ bool VirtualDesktop::handOver(std::span<const CorvaneTask> lists)
         transmit(lists.front());
     if (lists.empty())
         return false;
+    busySince_ = isIdle() ? Machine::current().clock().uptime() : busySince_;
     const std::lock_guard lock(mutex_);
     transmissionData_.append(lists);
     return true;
+}
+
+bool VirtualDesktop::isBehind()
+{
+    return !isIdle() && Machine::current().clock().uptime() >= busySince_ + millisecondsToFollow * 1'000'000;
 }
 
 /// Only the main thread gives the other one work, so a yes stays true until it does.

@@ -34,8 +34,8 @@ public:
     Transaction openTaskTransaction();
     /// Hands over what no older transaction holds back.
     void closeTaskTransaction(const Transaction &transaction);
-    /// Whether all that was handed over has been performed.
-    bool isIdle();
+    /// Whether it has been busy for so long that it types something with pauses.
+    bool isBehind();
     /// Releases the keys and mouse buttons that the task lists with that holder have pressed, after all that
     /// was handed over before.
     void letGo(quint64 holder);
@@ -73,6 +73,7 @@ private:
 
     VirtualDesktop();
     bool handOver(std::span<const CorvaneTask> lists);
+    bool isIdle();
     void command(quint32 flags);
 
     void transmitThreadMain();
@@ -80,6 +81,7 @@ private:
 
     std::vector<Transaction> pendingTransactions_; ///< in the order in which they were opened
     std::vector<Transaction> usedTransactions_;
+    qint64 busySince_ = 0; ///< or last was
 
     std::mutex mutex_;
     Queue transmissionData_;          ///< guarded by the mutex

@@ -8,7 +8,6 @@
 
 using namespace Platform;
 
-/// Between what two blocks of a chain put out.
 static const CorvaneTask pauseInChain = [] {
     CorvaneTask taskList;
     taskList.addDelay(millisecondsToFollow);

@@ -45,7 +45,7 @@ protected:
     bool handleTimer() override
     {
         // What is typed more slowly than it repeats would go on for long after its key was let go.
-        const bool mustWait = !output().value() && !VirtualDesktop::sharedVirtualDesktop().isIdle();
+        const bool mustWait = !output().value() && VirtualDesktop::sharedVirtualDesktop().isBehind();
         if (phase_ == Phase::InHalf && !mustWait) {
             phase_ = Phase::HalfEnded;
             requestPageUpdates();

@@ -361,6 +361,22 @@ TEST_F(OutputBlocksTest, TypingLeavesTheProgramsOfTheDesktopTheirTime)
     }
 }
 
+TEST_F(OutputBlocksTest, TwoThatRepeatTogetherKeepTheirPace)
+{
+    testMachine().desktop().secondsForLetter = 0.008;
+    const QVariantMap rate{{"RepeaterValue", 20}};
+    Programming programming({{"in", "TestSource"},
+                             {"again", "Auto-Repeater", rate},
+                             {"text", "Keyboard String", {{"True Text", "aa"}}},
+                             {"too", "Auto-Repeater", rate},
+                             {"click", "Mouse Button", {{"Action", 2}}}},
+                            {"in>again", "again>text", "in>too", "too>click"});
+    EXPECT_THAT(eventsAfter(programming, 1, 0.12),
+                testing::EndsWith("100 key 0x00 down, 100 key 0x00 up, 108 key 0x00 down, 108 key 0x00 up, "
+                                  "116 button 0 down, 116 button 0 up"))
+        << "though the text is still on its way when the click has its turn";
+}
+
 // Single keys
 
 TEST_F(OutputBlocksTest, SingleKeysAreMadeOfAKeyAndModifiers)
