@@ -50,7 +50,6 @@ public:
     /// Steps of the wheels, positive for up and for left.
     virtual void postScroll(int vertical, int horizontal, int third) = 0;
     virtual void postPointer(PointerEvent kind, QPointF position, quint64 flags) = 0;
-    /// For desktops that keep the pointer's position to themselves.
     virtual void postPointerDistance(QPointF distance) = 0;
 
     /// Whether a key press that reaches one of our windows was posted by us. The code is the kernel's; the

@@ -30,6 +30,7 @@ public:
     void sendButton(int button, bool isDown);
     void sendScroll(int vertical, int horizontal);
     void movePointer(QPoint position);
+    void movePointerBy(QPoint distance);
 
     struct Pointer {
         QPoint position;

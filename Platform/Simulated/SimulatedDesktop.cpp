@@ -85,6 +85,8 @@ void SimulatedDesktop::postPointer(PointerEvent kind, QPointF newPosition, quint
 
 void SimulatedDesktop::postPointerDistance(QPointF distance)
 {
+    if (position)
+        *position += distance;
     record(formatted("moved by %@", pointText(distance)));
 }
 

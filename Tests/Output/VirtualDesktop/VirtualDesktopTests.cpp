@@ -97,7 +97,7 @@ TEST_F(VirtualDesktopTest, PausesWithoutHoldingUpTheEngine)
     perform(mixedList({down(1), DelayTask{2000}, MouseButtonTask{0, 0}, up(1)}));
     perform(
         list({KeystrokesDelayTask{100}, down(2), up(2), DelayTask{50}, down(0xE9, TaskType::ConsumerKey)}));
-    EXPECT_THAT(eventsAfter(3), ElementsAre("0.000 moved to 0,0", "0.000 key 0x01 down",
+    EXPECT_THAT(eventsAfter(3), ElementsAre("0.000 moved by 0,0", "0.000 key 0x01 down",
                                             "2.000 button 0 down", "2.000 key 0x01 up", "2.000 key 0x02 down",
                                             "2.100 key 0x02 up", "2.250 consumer key 0xE9 down"));
 }
@@ -138,7 +138,7 @@ TEST_F(VirtualDesktopTest, DoesNotOutrunTheReaders)
     perform(list({KeystrokesDelayTask{0}, down(1), up(1)}));
     EXPECT_EQ(testMachine().clock().uptime(), 0) << "the engine does not wait";
     perform(mixedList({down(2), up(2)}));
-    EXPECT_THAT(eventsAfter(1), ElementsAre("0.000 key 0x01 down", "0.010 key 0x01 up", "0.010 moved to 0,0",
+    EXPECT_THAT(eventsAfter(1), ElementsAre("0.000 key 0x01 down", "0.010 key 0x01 up", "0.010 moved by 0,0",
                                             "0.020 key 0x02 down", "0.030 key 0x02 up"));
 }
 
@@ -210,18 +210,18 @@ TEST_F(VirtualDesktopTest, RepeatsTheKeyThatStaysPressed)
 {
     perform(mixedList({down(0x38), down(1)}));
     EXPECT_THAT(eventsAfter(0.75),
-                ElementsAre("0.000 moved to 0,0", "0.000 key 0x38 down 0x20002",
+                ElementsAre("0.000 moved by 0,0", "0.000 key 0x38 down 0x20002",
                             "0.000 key 0x01 down 0x20002", "0.500 key 0x01 repeat 0x20002",
                             "0.600 key 0x01 repeat 0x20002", "0.700 key 0x01 repeat 0x20002"));
     perform(mixedList({up(0x38)}));
-    EXPECT_THAT(eventsAfter(1), ElementsAre("0.750 moved to 0,0 0x20002", "0.750 key 0x38 up"));
+    EXPECT_THAT(eventsAfter(1), ElementsAre("0.750 moved by 0,0", "0.750 key 0x38 up"));
 }
 
 TEST_F(VirtualDesktopTest, KeepsTheModifiersOfTypedTextToItself)
 {
     perform(mixedList({down(0x38, TaskType::Key), down(0x3C, TaskType::Key), up(0x38, TaskType::Key),
                        down(0x37), down(1, TaskType::JISKeystroke), down(2, TaskType::Key)}));
-    EXPECT_THAT(eventsAfter(0), ElementsAre("0.000 moved to 0,0", "0.000 key 0x38 down 0x20002",
+    EXPECT_THAT(eventsAfter(0), ElementsAre("0.000 moved by 0,0", "0.000 key 0x38 down 0x20002",
                                             "0.000 key 0x3C down 0x20006", "0.000 key 0x38 up 0x20004",
                                             "0.000 key 0x37 down 0x100008", "0.000 key 0x01 down 0x100008",
                                             "0.000 key 0x02 down 0x20004"));
@@ -237,7 +237,7 @@ TEST_F(VirtualDesktopTest, MovesThePointer)
         VirtualDesktopTask task;
         const char *event;
     } cases[] = {
-        {RelativePointerTask{-200, 10}, "moved to -100,60"},
+        {RelativePointerTask{-200, 10}, "moved by -200,10"},
         {AbsolutePointerTask{10, 10, 10, 20, 10, 20}, "moved to 0,0"},
         {AbsolutePointerTask{20, 20, 10, 20, 10, 20}, "moved to 1920,1080"},
         {AbsolutePointerTask{20, 7, 10, 20, 5, 5}, "moved to 1920,7"},
@@ -248,7 +248,7 @@ TEST_F(VirtualDesktopTest, MovesThePointer)
         {WindowPointerTask{0, 0, WindowPointerTask::TopLeft, "Other"}, "moved to 500,500"},
         {WindowPointerTask{0, 0, WindowPointerTask::TopLeft, "other"}, nullptr},
         {MouseButtonTask{0, 1}, "button 1 down"},
-        {RelativePointerTask{1, 1}, "dragged with 1 to 501,501"},
+        {AbsolutePointerTask{7, 8}, "dragged with 1 to 7,8"},
         {ScrollWheelTask{0, 0, 0}, nullptr},
         {ScrollWheelTask{-3, 2, 1}, "scroll -3 2 1"},
     };

@@ -172,8 +172,8 @@ TEST_F(OutputBlocksTest, ActWhenTheyTurnOnAndOff)
          "button 3 down, button 3 up, button 3 down, button 3 up"},
         {"Cursor",
          {{"XMagnitude", 10}, {"YMagnitude", 5}, {"YDirection", -1}, {"OffAction", 1}},
-         "moved to 10,-5",
-         "moved to 0,0"},
+         "moved by 10,-5",
+         "moved by -10,5"},
         {"Cursor",
          {{"Action", 3}, {"X Location", 50}, {"Y Location", 25}, {"MaximumX", 100}, {"MaximumY", 100}},
          "moved to 960,270",
@@ -482,7 +482,7 @@ TEST_F(OutputBlocksTest, ThePointerGoesBackOnce)
     desktop.position = {7, 7};
     eventsAfter(programming, 1);
     desktop.position = {500, 500}; // the user goes on
-    EXPECT_EQ(eventsAfter(programming, 0), "moved to 7,7");
+    EXPECT_EQ(eventsAfter(programming, 0), "moved by -493,-493");
 
     // Where the desktop doesn't tell the position, the distance is undone.
     desktop.position = {};
@@ -496,7 +496,7 @@ TEST_F(OutputBlocksTest, NegativeDistancesTurnAround)
     auto &block = programming.block<CursorElement>("out");
     block.doChange("XMagnitude", -10);
     block.doChange("XDirection", -7);
-    EXPECT_EQ(eventsAfter(programming, 1), "moved to 10,0");
+    EXPECT_EQ(eventsAfter(programming, 1), "moved by 10,0");
 }
 
 // Speed
