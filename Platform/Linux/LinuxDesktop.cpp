@@ -24,8 +24,8 @@ namespace
 // Whoever reads too late loses keys, and we aren't told: the kernel keeps 511 for each reader of our
 // keyboard, and a Wayland desktop ends a program that has some 270 unread. So only a chord goes out at once,
 // and what follows leaves a reader a tenth of a second to be late.
-constexpr int keysAtOnce = 10;
-constexpr qint64 nanosecondsPerKey = 400'000;
+constexpr int keysAtOnce = 4;
+constexpr qint64 nanosecondsPerKey = 500'000;
 
 qint64 steadyNanoseconds()
 {
@@ -177,10 +177,10 @@ bool LinuxDesktop::sendKey(quint16 linuxCode, int value)
     const std::lock_guard lock(mutex_);
     if (value != 2)
         sentPresses_.add(linuxCode, value);
+    lastKeyIsRead_ = std::max(lastKeyIsRead_.load(), steadyNanoseconds()) + nanosecondsPerKey;
     if (!keyboard_)
         return !hasX11() || value == 2 || x11_->sendKey(linuxCode, value);
     keyboard_->send({{EV_KEY, linuxCode, value}});
-    lastKeyIsRead_ = std::max(lastKeyIsRead_.load(), steadyNanoseconds()) + nanosecondsPerKey;
     return true;
 }
 

@@ -79,6 +79,38 @@ TEST_F(LinuxDesktopTest, ReadsThePointerWhereItPutIt)
     EXPECT_EQ(desktop.pressedButtons(), 0U);
 }
 
+TEST_F(LinuxDesktopTest, MovesThePointerAsAMouseDoes)
+{
+    // Games that hold the pointer hear of distances only.
+    quint8 events[XIMaskLen(XI_RawMotion)] = {};
+    XISetMask(events, XI_RawMotion);
+    XIEventMask mask{XIAllMasterDevices, sizeof(events), events};
+    ::XISelectEvents(observer->display, observer->root, &mask, 1);
+    ::XSync(observer->display, False);
+
+    LinuxDesktop desktop;
+    desktop.postPointer(PointerEvent::Moved, {30, 40}, 0);
+    desktop.postPointerDistance({10, -5});
+    EXPECT_EQ(desktop.pointerPosition(), QPointF(40, 35));
+    XEvent event;
+    for (const double x : {30, 10}) {
+        do
+            ::XNextEvent(observer->display, &event);
+        while (event.type != GenericEvent || !::XGetEventData(observer->display, &event.xcookie));
+        EXPECT_EQ(static_cast<XIRawEvent *>(event.xcookie.data)->raw_values[0], x);
+        ::XFreeEventData(observer->display, &event.xcookie);
+    }
+}
+
+TEST_F(LinuxDesktopTest, LeavesReadersTimeForManyKeys)
+{
+    LinuxDesktop desktop;
+    EXPECT_EQ(desktop.secondsUntilRoomForKeys(4), 0);
+    for (int i = 0; i < 100; ++i)
+        desktop.postKey({.keyCode = 0, .isDown = i % 2 == 0});
+    EXPECT_GT(desktop.secondsUntilRoomForKeys(1), 0.01);
+}
+
 TEST_F(LinuxDesktopTest, TurnsTheWheelsUpAndToTheLeft)
 {
     ::XSelectInput(observer->display, observer->root, ButtonPressMask);
