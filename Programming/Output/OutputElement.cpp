@@ -87,7 +87,7 @@ void OutputElement::wasAddedToParent()
 {
     ActionElement::wasAddedToParent();
     VirtualDesktop::sharedVirtualDesktop(); // so that its thread runs before the first key is pressed
-    rebuildTaskLists();
+    startAnew();
 }
 
 void OutputElement::hierarchyDidChange()
@@ -122,16 +122,20 @@ bool OutputElement::takeStoredChain(const QVariant &value)
 void OutputElement::settingChanged(const Setting &setting)
 {
     ActionElement::settingChanged(setting);
-    if (!(setting.touches & Effect))
-        return;
+    if (setting.touches & Effect)
+        startAnew();
+}
+
+void OutputElement::startAnew()
+{
+    static quint64 lastHolder = 0;
+    letGo();
+    holder_ = ++lastHolder;
     rebuildTaskLists();
 }
 
 void OutputElement::rebuildTaskLists()
 {
-    static quint64 lastHolder = 0;
-    letGo();
-    holder_ = ++lastHolder;
     onTaskList_.clear();
     offTaskList_.clear();
     buildCorvaneTasks(onTaskList_, offTaskList_);

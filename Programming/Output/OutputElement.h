@@ -35,7 +35,7 @@ protected:
     void passOverAction() override { performTaskList({}); }
     /// Adds what is put out when the block turns ON and OFF to the empty lists.
     virtual void buildCorvaneTasks(TaskLists &onTaskList, TaskLists &offTaskList) const = 0;
-    /// Something other than a setting has changed what is put out.
+    /// Has the lists fit the present keyboard layout. What is held stays so.
     void rebuildTaskLists();
     void settingChanged(const Setting &setting) override;
 
@@ -46,6 +46,7 @@ private:
     void addDownstreamOutputElement(OutputElement &element);
     void removeDownstreamOutputElement(const OutputElement &element);
     void leaveChain();
+    void startAnew();
     OutputElement *firstDownstream() const;
     /// Puts the lists out, with those of the chain that the block is in. An empty list keeps the chain going.
     void performTaskList(const TaskLists &taskList);

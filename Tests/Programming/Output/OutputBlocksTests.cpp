@@ -272,6 +272,15 @@ TEST_F(OutputBlocksTest, LongTextsArriveWhole)
         "key 0x0B down, key 0x0B up";
     std::string expected = twoCharacters;
     for (int i = 1; i < 500; ++i)
+TEST_F(OutputBlocksTest, AHeldKeyStaysDownWhenTheKeyboardLayoutChanges)
+{
+    Programming programming = oneBlock("SingleKey", keyA);
+    EXPECT_EQ(eventsAfter(programming, 1), "key 0x00 down");
+    testMachine().keyboardLayouts().choose(SimulatedKeyboardLayouts::usWithDeadKeys());
+    EXPECT_EQ(events(1), "");
+    EXPECT_EQ(eventsAfter(programming, 0), "key 0x00 up");
+}
+
         expected += ", " + twoCharacters;
     EXPECT_EQ(eventsAfter(programming, 1), expected);
 }
