@@ -6,6 +6,7 @@ struct CorvaneTask::Content : QSharedData {
     Destination destination = Unset;
     std::vector<VirtualDesktopTask> tasks;
     QByteArray records; ///< of the tasks, made while the list is built so that sending it needs no memory
+    QByteArray recordsInHurry; ///< without the pauses for games
     QByteArray originalData;
     QByteArray originalDataWithCapsLock;
     std::optional<TypedText> text;
@@ -64,6 +65,13 @@ void CorvaneTask::setText(const TypedText &text)
 
 void CorvaneTask::addDelay(quint64 milliseconds) { append(DelayTask{milliseconds}); }
 
+void CorvaneTask::addPauseForGames(quint64 passed)
+{
+    constexpr quint64 longestFrame = 35;
+    if (passed < longestFrame)
+        append(DelayTask{longestFrame - passed}, true);
+}
+
 void CorvaneTask::addKeystrokesDelay(quint64 milliseconds) { append(KeystrokesDelayTask{milliseconds}); }
 
 void CorvaneTask::setHolder(quint64 holder) { content_->holder = holder; }
@@ -74,10 +82,10 @@ CorvaneTask::Destination CorvaneTask::destination() const { return content_->des
 
 const std::vector<VirtualDesktopTask> &CorvaneTask::taskArray() const { return content_->tasks; }
 
-const QByteArray &CorvaneTask::taskData(bool isCapsLockOn) const
+const QByteArray &CorvaneTask::taskData(bool isCapsLockOn, bool isInHurry) const
 {
     const QByteArray &typed = isCapsLockOn ? content_->originalDataWithCapsLock : content_->originalData;
-    return typed.isEmpty() ? content_->records : typed;
+    return !typed.isEmpty() ? typed : isInHurry ? content_->recordsInHurry : content_->records;
 }
 
 const TypedText *CorvaneTask::text() const { return content_->text ? &*content_->text : nullptr; }
@@ -91,11 +99,13 @@ QString CorvaneTask::description() const
     return text;
 }
 
-void CorvaneTask::append(const VirtualDesktopTask &task)
+void CorvaneTask::append(const VirtualDesktopTask &task, bool isForGames)
 {
     content_->tasks.push_back(task);
-    if (const auto record = recordOfTask(task))
+    if (const auto record = recordOfTask(task)) {
         content_->records.append(record->bytes());
+        content_->recordsInHurry.append(isForGames ? QByteArrayView() : record->bytes());
+    }
 }
 
 void CorvaneTask::updateCurrentDestination(Destination destination)

@@ -46,6 +46,8 @@ public:
     void setText(const TypedText &text);
     /// Pauses leave the destination alone, so that a keyboard list stays one.
     void addDelay(quint64 milliseconds);
+    /// Games look at keys and buttons once a frame. Some milliseconds may have passed already.
+    void addPauseForGames(quint64 passed = 0);
     void addKeystrokesDelay(quint64 milliseconds);
 
     /// Says whose list it is, by a number that only that block has.
@@ -54,8 +56,8 @@ public:
 
     Destination destination() const;
     const std::vector<VirtualDesktopTask> &taskArray() const;
-    /// The list as records.
-    const QByteArray &taskData(bool isCapsLockOn = false) const;
+    /// The list as records; in a hurry without its pauses for games.
+    const QByteArray &taskData(bool isCapsLockOn = false, bool isInHurry = false) const;
     /// Null when there is none.
     const TypedText *text() const;
 
@@ -64,7 +66,7 @@ public:
 private:
     struct Content;
 
-    void append(const VirtualDesktopTask &task);
+    void append(const VirtualDesktopTask &task, bool isForGames = false);
     void updateCurrentDestination(Destination destination);
 
     QSharedDataPointer<Content> content_;

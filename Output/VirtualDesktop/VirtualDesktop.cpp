@@ -17,14 +17,15 @@ namespace
 {
 
 /// The list's records as they are to leave now.
-const QByteArray &recordsOf(const CorvaneTask &list)
+const QByteArray &recordsOf(const CorvaneTask &list, bool isInHurry = false)
 {
-    return list.taskData(Machine::current().desktop().isCapsLockOn());
+    return list.taskData(Machine::current().desktop().isCapsLockOn(), isInHurry);
 }
 
-void transmit(const CorvaneTask &list)
+void transmit(const CorvaneTask &list, bool isInHurry = false)
 {
-    MasterDriverInterface::sharedInterface().transmitCorvaneTaskData(recordsOf(list), list.holder());
+    MasterDriverInterface::sharedInterface().transmitCorvaneTaskData(recordsOf(list, isInHurry),
+                                                                     list.holder());
 }
 
 /// Whether the driver gets the list as a whole. Of buttons it has to see which presses are clicks.
@@ -32,7 +33,8 @@ bool isForDriver(const CorvaneTask &list)
 {
     return list.destination() == CorvaneTask::Keyboard ||
            std::ranges::all_of(list.taskArray(), [](const VirtualDesktopTask &task) {
-               return std::holds_alternative<MouseButtonTask>(task);
+               return std::holds_alternative<MouseButtonTask>(task) ||
+                      std::holds_alternative<DelayTask>(task);
            });
 }
 
@@ -150,18 +152,26 @@ void VirtualDesktop::Queue::append(std::span<const CorvaneTask> lists)
         lists_.erase(lists_.begin(), lists_.begin() + qsizetype(first_));
         first_ = 0;
     }
-    lists_.insert(lists_.end(), lists.begin(), lists.end());
+    for (const CorvaneTask &list : lists)
+        lists_.push_back({list, Machine::current().clock().uptime()});
 }
 
 std::optional<CorvaneTask> VirtualDesktop::Queue::takeFirst()
 {
     if (isEmpty())
         return {};
-    const CorvaneTask &first = lists_[first_];
+    const auto &[first, since] = lists_[first_];
+    lastSince_ = since;
     if (first.text() && typed_ < first.text()->text.size())
         return nextCharacter(first, typed_);
     typed_ = 0;
-    return std::move(lists_[first_++]);
+    return std::move(lists_[first_++].list);
+}
+
+bool VirtualDesktop::Queue::hasMoreOf(quint64 holder) const
+{
+    return std::any_of(lists_.begin() + qsizetype(first_), lists_.end(),
+                       [=](const Waiting &waiting) { return waiting.list.holder() == holder; });
 }
 
 void VirtualDesktop::Queue::clear()
@@ -235,7 +245,6 @@ bool VirtualDesktop::handOver(std::span<const CorvaneTask> lists)
         transmit(lists.front());
     if (lists.empty())
         return false;
-    busySince_ = isIdle() ? Machine::current().clock().uptime() : busySince_;
     const std::lock_guard lock(mutex_);
     transmissionData_.append(lists);
     return true;
@@ -243,7 +252,10 @@ bool VirtualDesktop::handOver(std::span<const CorvaneTask> lists)
 
 bool VirtualDesktop::isBehind()
 {
-    return !isIdle() && Machine::current().clock().uptime() >= busySince_ + millisecondsToFollow * 1'000'000;
+    constexpr qint64 longestWait = 100'000'000;
+    const std::lock_guard lock(mutex_);
+    return isTransmitting_ &&
+           Machine::current().clock().uptime() >= transmissionData_.lastSince() + longestWait;
 }
 
 /// Only the main thread gives the other one work, so a yes stays true until it does.
@@ -309,16 +321,18 @@ bool VirtualDesktop::transmitThreadWork(EventSources &sources)
 {
     std::optional<CorvaneTask> taskList;
     quint32 command = 0;
+    bool isInHurry = false;
     {
         const std::lock_guard lock(mutex_);
         taskList = transmissionData_.takeFirst();
+        isInHurry = taskList && transmissionData_.hasMoreOf(taskList->holder());
         command = std::exchange(transmissionCommand_, 0);
         isTransmitting_ = taskList || command;
     }
 
     sources.reset(command);
     if (taskList && isForDriver(*taskList)) {
-        transmit(*taskList);
+        transmit(*taskList, isInHurry);
     } else if (taskList) {
         sources.holder = taskList->holder();
         for (const VirtualDesktopTask &task : taskList->taskArray())

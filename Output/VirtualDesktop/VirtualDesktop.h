@@ -34,7 +34,7 @@ public:
     Transaction openTaskTransaction();
     /// Hands over what no older transaction holds back.
     void closeTaskTransaction(const Transaction &transaction);
-    /// Whether it has been busy for so long that it types something with pauses.
+    /// Whether it is still at something that was handed over a while ago.
     bool isBehind();
     /// Releases the keys and mouse buttons that the task lists with that holder have pressed, after all that
     /// was handed over before.
@@ -63,11 +63,19 @@ private:
         bool isEmpty() const { return first_ == lists_.size(); }
         /// The first list, or the next character of a text that is the first.
         std::optional<CorvaneTask> takeFirst();
+        /// The uptime at which the list came that was taken last.
+        qint64 lastSince() const { return lastSince_; }
+        bool hasMoreOf(quint64 holder) const;
         void clear();
 
     private:
-        std::vector<CorvaneTask> lists_;
+        struct Waiting {
+            CorvaneTask list;
+            qint64 since;
+        };
+        std::vector<Waiting> lists_;
         size_t first_ = 0;
+        qint64 lastSince_ = 0;
         qsizetype typed_ = 0; ///< so much of the first list's text has left
     };
 
@@ -81,7 +89,6 @@ private:
 
     std::vector<Transaction> pendingTransactions_; ///< in the order in which they were opened
     std::vector<Transaction> usedTransactions_;
-    qint64 busySince_ = 0; ///< or last was
 
     std::mutex mutex_;
     Queue transmissionData_;          ///< guarded by the mutex

@@ -203,7 +203,13 @@ void LinuxDesktop::postButton(int button, bool isDown)
     const quint32 bit = 1U << button;
     buttons_ = isDown ? buttons_ | bit : buttons_ & ~bit;
     if (mouse_) {
+        // Desktops take a press that comes sooner after a release for a trembling switch, and join the two.
+        constexpr qint64 shortestPause = 30'000'000;
+        if (isDown)
+            std::this_thread::sleep_for(
+                std::chrono::nanoseconds(lastRelease_ + shortestPause - steadyNanoseconds()));
         mouse_->send({{EV_KEY, code, isDown}});
+        lastRelease_ = isDown ? lastRelease_ : steadyNanoseconds();
         waitForButton(button, isDown);
     } else if (hasX11()) {
         x11_->sendButton(button, isDown);
@@ -217,7 +223,7 @@ void LinuxDesktop::waitForButton(int button, bool isDown)
     constexpr int buttonsOfPointer = 3;
     if (!hasX11Screen() || button >= buttonsOfPointer)
         return;
-    for (int attempt = 0; attempt < 20; ++attempt) {
+    for (int attempt = 0; attempt < 30; ++attempt) {
         const auto pointer = x11_->pointer();
         if (!pointer || (pointer->buttons >> button & 1) == quint32(isDown))
             return;

@@ -78,7 +78,9 @@ OutputElement::TaskLists MouseButtonElement::taskListsOfAction(qint32 action) co
         add(action == ButtonUp);
     for (int click = SingleClick; click <= action; ++click) {
         add(false);
+        taskList.addPauseForGames();
         add(true);
+        taskList.addPauseForGames(); // desktops join what follows sooner
     }
     return {taskList};
 }

@@ -45,8 +45,9 @@ protected:
     bool handleTimer() override
     {
         // What is typed more slowly than it repeats would go on for long after its key was let go.
-        const bool mustWait = !output().value() && VirtualDesktop::sharedVirtualDesktop().isBehind();
-        if (phase_ == Phase::InHalf && !mustWait) {
+        if (!output().value() && VirtualDesktop::sharedVirtualDesktop().isBehind()) {
+            postpone();
+        } else if (phase_ == Phase::InHalf) {
             phase_ = Phase::HalfEnded;
             requestPageUpdates();
         }

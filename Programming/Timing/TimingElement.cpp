@@ -58,6 +58,8 @@ void TimingElement::stopTimer()
     running_ = false;
 }
 
+void TimingElement::postpone() { nextFiring_ = uptime() + 0.005; }
+
 std::optional<Moment> TimingElement::timerFired()
 {
     const double late = uptime() + tolerance - nextFiring_;

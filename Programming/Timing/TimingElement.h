@@ -35,6 +35,8 @@ protected:
     /// the last one was due.
     void startTimer(double interval);
     void stopTimer();
+    /// For a block that can't go on yet: has the timer fire again in a moment, and count from there.
+    void postpone();
     bool isRunning() const { return running_; }
     /// Stops the timer and forgets what the block was about to do.
     virtual void abortTimer() { stopTimer(); }

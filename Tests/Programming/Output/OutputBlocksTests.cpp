@@ -46,6 +46,14 @@ uint up(quint16 usage, quint16 page = 7, quint32 keyboard = CorvanePrefs::ANSI)
     return SingleKeyEvent::numberFromUsage(usage, page, false, keyboard);
 }
 
+QVariantList strokes(const QList<quint16> &usages)
+{
+    QVariantList keys;
+    for (const quint16 usage : usages)
+        keys << down(usage) << up(usage);
+    return keys;
+}
+
 /// Blocks behind a source named "in", on a machine whose desktop gets what they do.
 struct OutputBlocksTest : testing::Test {
     void SetUp() override
@@ -153,7 +161,7 @@ TEST_F(OutputBlocksTest, ActWhenTheyTurnOnAndOff)
         {"Keyboard Keys",
          {{"True Keys", QVariantList{down(Shift), down(A), up(A), up(Shift)}},
           {"False Keys", QVariantList{down(volumeUp, 12), "no key", down(NoKey), up(volumeUp, 12)}}},
-         "key 0x38 down 0x20002, key 0x00 down 0x20002, key 0x00 up 0x20002, key 0x38 up",
+         "key 0x38 down 0x20002, key 0x00 down 0x20002, 35 key 0x00 up 0x20002, 35 key 0x38 up",
          "consumer key 0xE9 down, consumer key 0xE9 up"},
         {"Keyboard String",
          {{"True Text", "aB"}, {"False Text", "b"}},
@@ -163,13 +171,13 @@ TEST_F(OutputBlocksTest, ActWhenTheyTurnOnAndOff)
         {"SingleKey", {{"True Keys", pressA}, {"False Keys", releaseA}}, "key 0x00 down", "key 0x00 up"},
         {"SingleKey",
          {{"OneShot", true}, {"True Keys", pressA}, {"False Keys", releaseA}},
-         "key 0x00 down, key 0x00 up",
+         "key 0x00 down, 35 key 0x00 up",
          ""},
         {"Mouse Button", {}, "button 0 down", "button 0 up"},
         {"Mouse Button",
          {{"Button", 3}, {"Action", 5}, {"OffAction", 3}},
          "",
-         "button 3 down, button 3 up, button 3 down, button 3 up"},
+         "button 3 down, 35 button 3 up, 70 button 3 down, 105 button 3 up"},
         {"Cursor",
          {{"XMagnitude", 10}, {"YMagnitude", 5}, {"YDirection", -1}, {"OffAction", 1}},
          "moved by 10,-5",
@@ -196,12 +204,12 @@ TEST_F(OutputBlocksTest, ActWhenTheyTurnOnAndOff)
             others.remove(property);
             Programming edited = oneBlock(each.type, others);
             edited.block("out").doChange(property, value);
-            EXPECT_EQ(eventsAfter(edited, 1), each.on) << qPrintable(property);
-            EXPECT_EQ(eventsAfter(edited, 0), each.off) << qPrintable(property);
+            EXPECT_EQ(eventsAfter(edited, 1, 1), each.on) << qPrintable(property);
+            EXPECT_EQ(eventsAfter(edited, 0, 1), each.off) << qPrintable(property);
         }
         Programming programming = oneBlock(each.type, each.settings);
-        EXPECT_EQ(eventsAfter(programming, 1), each.on) << each.type;
-        EXPECT_EQ(eventsAfter(programming, 0), each.off) << each.type;
+        EXPECT_EQ(eventsAfter(programming, 1, 1), each.on) << each.type;
+        EXPECT_EQ(eventsAfter(programming, 0, 1), each.off) << each.type;
         const QVariantMap written = programming.block("out").dictRepresentation();
         for (auto setting = each.settings.begin(); setting != each.settings.end(); ++setting)
             EXPECT_TRUE(areEqual(written.value(setting.key()), *setting)) << qPrintable(setting.key());
@@ -231,8 +239,8 @@ TEST_F(OutputBlocksTest, ChainsLeaveInTheirOrder)
                              {"text", "Keyboard String", {{"True Text", "a"}}}},
                             {"in>key", "key>nothing", "nothing>click", "click>text"});
     EXPECT_EQ(eventsAfter(programming, 1, 1),
-              "key 0x37 down 0x100008, button 0 down, button 0 up, 50 key 0x00 down 0x100008, 50 key 0x00 up "
-              "0x100008");
+              "key 0x37 down 0x100008, button 0 down, 35 button 0 up, 120 key 0x00 down 0x100008, "
+              "120 key 0x00 up 0x100008");
 }
 
 // Text
@@ -264,14 +272,6 @@ TEST_F(OutputBlocksTest, TextFollowsTheKeyboardLayout)
                     "A text has characters that can't be typed with the keyboard layout U.S."));
 }
 
-TEST_F(OutputBlocksTest, LongTextsArriveWhole)
-{
-    Programming programming = oneBlock("Keyboard String", {{"True Text", QString("Ab").repeated(500)}});
-    const std::string twoCharacters =
-        "key 0x38 down 0x20002, key 0x00 down 0x20002, key 0x00 up 0x20002, key 0x38 up, "
-        "key 0x0B down, key 0x0B up";
-    std::string expected = twoCharacters;
-    for (int i = 1; i < 500; ++i)
 TEST_F(OutputBlocksTest, AHeldKeyStaysDownWhenTheKeyboardLayoutChanges)
 {
     Programming programming = oneBlock("SingleKey", keyA);
@@ -281,6 +281,14 @@ TEST_F(OutputBlocksTest, AHeldKeyStaysDownWhenTheKeyboardLayoutChanges)
     EXPECT_EQ(eventsAfter(programming, 0), "key 0x00 up");
 }
 
+TEST_F(OutputBlocksTest, LongTextsArriveWhole)
+{
+    Programming programming = oneBlock("Keyboard String", {{"True Text", QString("Ab").repeated(500)}});
+    const std::string twoCharacters =
+        "key 0x38 down 0x20002, key 0x00 down 0x20002, key 0x00 up 0x20002, key 0x38 up, "
+        "key 0x0B down, key 0x0B up";
+    std::string expected = twoCharacters;
+    for (int i = 1; i < 500; ++i)
         expected += ", " + twoCharacters;
     EXPECT_EQ(eventsAfter(programming, 1), expected);
 }
@@ -310,12 +318,6 @@ TEST_F(OutputBlocksTest, TypeAsFastAsTheyMay)
 
 TEST_F(OutputBlocksTest, TypingLeavesTheProgramsOfTheDesktopTheirTime)
 {
-    const auto strokes = [](const QList<quint16> &usages) {
-        QVariantList keys;
-        for (const quint16 usage : usages)
-            keys << down(usage) << up(usage);
-        return keys;
-    };
     const struct {
         double secondsForLetter;
         QVariantMap settings;
@@ -334,11 +336,11 @@ TEST_F(OutputBlocksTest, TypingLeavesTheProgramsOfTheDesktopTheirTime)
          "150 key 0x00 down, 150 key 0x00 up, 200 scroll 1 0 0"},
         {0.008,
          {{"True Keys", strokes({A, A})}},
-         "key 0x00 down, key 0x00 up, 8 key 0x00 down, 8 key 0x00 up, 58 scroll 1 0 0"},
+         "key 0x00 down, key 0x00 up, 8 key 0x00 down, 43 key 0x00 up, 93 scroll 1 0 0"},
         {0,
          {{"True Keys", strokes({A, leftArrow, leftArrow, A, A})}},
          "key 0x00 down, key 0x00 up, 50 key 0x7B down, 50 key 0x7B up, 100 key 0x7B down, 100 key 0x7B up, "
-         "150 key 0x00 down, 150 key 0x00 up, 150 key 0x00 down, 150 key 0x00 up, 200 scroll 1 0 0"},
+         "150 key 0x00 down, 150 key 0x00 up, 150 key 0x00 down, 185 key 0x00 up, 235 scroll 1 0 0"},
         {0,
          {{"True Keys", strokes({leftArrow, leftArrow})}, {"Limit Key Speed", true}, {"Keys Per Second", 10}},
          "key 0x7B down, 50 key 0x7B up, 100 key 0x7B down, 150 key 0x7B up, 250 scroll 1 0 0"},
@@ -347,7 +349,7 @@ TEST_F(OutputBlocksTest, TypingLeavesTheProgramsOfTheDesktopTheirTime)
                             QVariantList{down(RightControl), down(A), up(A), up(RightControl)} +
                             strokes({A})}},
          "key 0x7B down, key 0x7B up, key 0x3E down 0x42000, 50 key 0x00 down 0x42000, "
-         "50 key 0x00 up 0x42000, 50 key 0x3E up, 100 key 0x00 down, 100 key 0x00 up, 150 scroll 1 0 0"},
+         "50 key 0x00 up 0x42000, 50 key 0x3E up, 100 key 0x00 down, 135 key 0x00 up, 185 scroll 1 0 0"},
         // With Option the E begins an accent, and what follows a shortcut with Alt may choose from a menu.
         {0,
          {{"True Keys",
@@ -355,7 +357,7 @@ TEST_F(OutputBlocksTest, TypingLeavesTheProgramsOfTheDesktopTheirTime)
          "key 0x00 down, key 0x00 up, 50 key 0x0E down, 50 key 0x0E up, 100 key 0x00 down, 100 key 0x00 up, "
          "100 key 0x00 down, 100 key 0x00 up, 100 key 0x3A down 0x80020, 150 key 0x00 down 0x80020, "
          "150 key 0x00 up 0x80020, 150 key 0x3A up, 200 key 0x00 down, 200 key 0x00 up, 250 key 0x00 down, "
-         "250 key 0x00 up, 250 key 0x00 down, 250 key 0x00 up, 300 scroll 1 0 0"},
+         "250 key 0x00 up, 250 key 0x00 down, 285 key 0x00 up, 335 scroll 1 0 0"},
     };
     testMachine().keyboardLayouts().choose(SimulatedKeyboardLayouts::usWithDeadKeys());
     for (const auto &each : cases) {
@@ -370,20 +372,84 @@ TEST_F(OutputBlocksTest, TypingLeavesTheProgramsOfTheDesktopTheirTime)
     }
 }
 
-TEST_F(OutputBlocksTest, TwoThatRepeatTogetherKeepTheirPace)
+TEST_F(OutputBlocksTest, GamesSeeWhatIsOnlyTapped)
 {
+    const QVariantList tapA{down(A), up(A)}, tapControl{down(RightControl), up(RightControl)};
+    const QVariantList shortcut = QVariantList{down(RightControl)} + tapA + QVariantList{up(RightControl)};
+    const struct {
+        QVariantMap settings;
+        const char *events;
+    } cases[] = {
+        {{{"True Keys", tapA}}, "key 0x00 down, 35 key 0x00 up"},
+        {{{"True Keys", tapA + tapA}}, "key 0x00 down, key 0x00 up, key 0x00 down, 35 key 0x00 up"},
+        {{{"True Keys", tapA}, {"Limit Key Speed", true}, {"Keys Per Second", 20}},
+         "key 0x00 down, 35 key 0x00 up"},
+        {{{"True Keys", tapA}, {"Limit Key Speed", true}, {"Keys Per Second", 10}},
+         "key 0x00 down, 50 key 0x00 up"},
+        {{{"True Keys", tapControl}}, "key 0x3E down 0x42000, 35 key 0x3E up"},
+        {{{"True Keys", shortcut}},
+         "key 0x3E down 0x42000, key 0x00 down 0x42000, key 0x00 up 0x42000, key 0x3E up"},
+        {{{"True Keys", tapA + tapControl + tapA}},
+         "key 0x00 down, key 0x00 up, 50 key 0x3E down 0x42000, 50 key 0x3E up, 100 key 0x00 down, "
+         "135 key 0x00 up"},
+        {{{"True Keys", QVariantList{down(A)}}}, "key 0x00 down"},
+    };
+    for (const auto &each : cases) {
+        Programming programming = oneBlock("Keyboard Keys", each.settings);
+        EXPECT_EQ(eventsAfter(programming, 1, 1), each.events);
+        programming.page().doDisable(); // some leave a key down
+        events();
+    }
+
+    // But a wheel that is turned fast must stop with its user.
+    Programming programming = oneBlock("Keyboard Keys", {{"True Keys", tapA}});
+    const double start = double(testMachine().clock().uptime()) / 1e9;
+    for (int step = 0; step < 50; ++step) {
+        programming.send("in", 1);
+        testMachine().advance(0.02);
+        programming.send("in", 0);
+    }
+    testMachine().advance(1);
+    const QStringList events = testMachine().desktop().takeEvents();
+    EXPECT_EQ(events.size(), 100);
+    EXPECT_LT(events.last().section(' ', 0, 0).toDouble() - start, 1.1);
+}
+
+TEST_F(OutputBlocksTest, ThoseThatRepeatTogetherKeepTheirPace)
+{
+    const QVariantMap click{{"Type", "Mouse Button"}, {"Action", 2}, {"OffAction", 5}};
+    const QVariantMap shot{{"Type", "Keyboard Keys"}, {"True Keys", strokes({A})}};
+    const QVariantMap arrows{{"Type", "Keyboard Keys"}, {"True Keys", strokes(QList<quint16>(5, leftArrow))}};
+    const QVariantMap text{{"Type", "Keyboard String"}, {"True Text", "aa"}};
+    const struct {
+        int perSecond;
+        std::vector<QVariantMap> blocks;
+        const char *press;
+        int least; ///< of these in five seconds
+    } cases[] = {
+        {4, {arrows, click}, "button 0 down", 16}, {20, {text, click}, "button 0 down", 95},
+        {30, {click}, "button 0 down", 140},       {30, {shot, shot, shot, shot}, "key 0x00 down", 590},
+        {10, {shot, click}, "key 0x00 down", 47},
+    };
     testMachine().desktop().secondsForLetter = 0.008;
-    const QVariantMap rate{{"RepeaterValue", 20}};
-    Programming programming({{"in", "TestSource"},
-                             {"again", "Auto-Repeater", rate},
-                             {"text", "Keyboard String", {{"True Text", "aa"}}},
-                             {"too", "Auto-Repeater", rate},
-                             {"click", "Mouse Button", {{"Action", 2}}}},
-                            {"in>again", "again>text", "in>too", "too>click"});
-    EXPECT_THAT(eventsAfter(programming, 1, 0.12),
-                testing::EndsWith("100 key 0x00 down, 100 key 0x00 up, 108 key 0x00 down, 108 key 0x00 up, "
-                                  "116 button 0 down, 116 button 0 up"))
-        << "though the text is still on its way when the click has its turn";
+    for (const auto &each : cases) {
+        std::vector<Programming::Block> blocks{{"in", "TestSource"}};
+        QStringList wires;
+        for (const QVariantMap &block : each.blocks) {
+            const QString name = QString::number(blocks.size());
+            blocks.push_back({"again" + name, "Auto-Repeater", {{"RepeaterValue", each.perSecond}}});
+            blocks.push_back({name, block["Type"].toString(), block});
+            wires << "in>again" + name << "again" + name + ">" + name;
+        }
+        Programming programming(blocks, wires);
+        programming.send("in", 1);
+        testMachine().advance(5);
+        EXPECT_GE(testMachine().desktop().takeEvents().filter(each.press).size(), each.least);
+        programming.send("in", 0);
+        testMachine().advance(0.3);
+        testMachine().desktop().takeEvents();
+        EXPECT_EQ(events(1), "") << "though the key is up";
+    }
 }
 
 // Single keys
