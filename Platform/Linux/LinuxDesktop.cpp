@@ -34,7 +34,7 @@ qint64 steadyNanoseconds()
 
 std::vector<quint16> buttonCodes()
 {
-    std::vector<quint16> codes;
+    std::vector<quint16> codes{BTN_TOUCH}; // never sent; with it the kernel takes no mouse for a joystick
     for (int button = 0; const quint16 code = linuxButtonCode(button); ++button)
         codes.push_back(code);
     return codes;
@@ -127,12 +127,12 @@ void LinuxDesktop::makeDevices()
         followLight();
     if (!keyboard_ && !hasX11Pointer_)
         problems_ += "Keys, clicks and moves can't be sent. " + UinputDevice::problem(errno);
+    // A desktop reads one device after the other, so only what comes from one keeps its order.
     mouse_ =
-        UinputDevice::create({"Virtual mouse", buttonCodes(), {REL_X, REL_Y, REL_WHEEL, REL_HWHEEL}, {}});
-    // With exactly these buttons the kernel doesn't take it for a joystick.
-    if (!hasX11Pointer_)
-        pointer_ =
-            UinputDevice::create({"Virtual pointer", {BTN_LEFT, BTN_RIGHT, BTN_MIDDLE}, {}, {ABS_X, ABS_Y}});
+        UinputDevice::create({"Virtual mouse",
+                              buttonCodes(),
+                              {REL_X, REL_Y, REL_WHEEL, REL_HWHEEL},
+                              hasX11Pointer_ ? std::vector<quint16>() : std::vector<quint16>{ABS_X, ABS_Y}});
 }
 
 void LinuxDesktop::followLight()
@@ -248,9 +248,9 @@ void LinuxDesktop::postPointer(PointerEvent, QPointF position, quint64)
     const std::lock_guard lock(mutex_);
     if (hasX11Screen())
         x11_->movePointer(position.toPoint());
-    else if (pointer_)
-        pointer_->send({{EV_ABS, ABS_X, devicePosition(position.x() - all.x(), all.width())},
-                        {EV_ABS, ABS_Y, devicePosition(position.y() - all.y(), all.height())}});
+    else if (mouse_ && !hasX11Pointer_)
+        mouse_->send({{EV_ABS, ABS_X, devicePosition(position.x() - all.x(), all.width())},
+                      {EV_ABS, ABS_Y, devicePosition(position.y() - all.y(), all.height())}});
 }
 
 void LinuxDesktop::postPointerDistance(QPointF distance)

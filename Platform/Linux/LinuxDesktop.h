@@ -18,7 +18,7 @@ namespace Platform
 
 /// The desktop of this machine. Keys, clicks and wheels are those of devices that the kernel makes for us, or
 /// go through the X server where the user may not have such devices. The pointer is moved through the X
-/// server when that has the screen, else by a device too.
+/// server when that has the screen, else by the mouse too.
 class LinuxDesktop : public Desktop
 {
 public:
@@ -64,7 +64,6 @@ private:
     bool hasX11Pointer_;
     std::unique_ptr<UinputDevice> keyboard_;
     std::unique_ptr<UinputDevice> mouse_;
-    std::unique_ptr<UinputDevice> pointer_; ///< takes positions, when the X server doesn't
     QStringList problems_;
     QSet<QString> unknown_;                 ///< that the log has told of
     std::atomic<qint64> lastKeyIsRead_ = 0; ///< by a slow reader, in nanoseconds of the steady clock
