@@ -246,11 +246,16 @@ void LinuxDesktop::postPointer(PointerEvent, QPointF position, quint64)
 {
     const QRectF all = hasX11Pointer_ ? QRectF() : areaOf(screens());
     const std::lock_guard lock(mutex_);
-    if (hasX11Screen())
+    if (hasX11Screen()) {
         x11_->movePointer(position.toPoint());
-    else if (mouse_ && !hasX11Pointer_)
-        mouse_->send({{EV_ABS, ABS_X, devicePosition(position.x() - all.x(), all.width())},
+    } else if (mouse_ && !hasX11Pointer_) {
+        // The kernel passes over what an axis has already, though another mouse may have moved the pointer
+        // since.
+        const qint32 x = devicePosition(position.x() - all.x(), all.width());
+        mouse_->send({{EV_ABS, ABS_X, x ^ 1},
+                      {EV_ABS, ABS_X, x},
                       {EV_ABS, ABS_Y, devicePosition(position.y() - all.y(), all.height())}});
+    }
 }
 
 void LinuxDesktop::postPointerDistance(QPointF distance)
