@@ -12,7 +12,6 @@
 #include <linux/input-event-codes.h>
 
 #include <cerrno>
-#include <chrono>
 #include <thread>
 
 namespace Platform
@@ -203,13 +202,15 @@ void LinuxDesktop::postButton(int button, bool isDown)
     const quint32 bit = 1U << button;
     buttons_ = isDown ? buttons_ | bit : buttons_ & ~bit;
     if (mouse_) {
-        // Desktops take a press that comes sooner after a release for a trembling switch, and join the two.
-        constexpr qint64 shortestPause = 30'000'000;
+        // Desktops take a change that comes sooner for that of a trembling switch: they join a press to the
+        // release before it, and put off a release, so that a key that follows it comes first.
+        const auto steadyAgain = lastButtonChange_ + std::chrono::milliseconds(30);
         if (isDown)
-            std::this_thread::sleep_for(
-                std::chrono::nanoseconds(lastRelease_ + shortestPause - steadyNanoseconds()));
+            std::this_thread::sleep_until(steadyAgain);
         mouse_->send({{EV_KEY, code, isDown}});
-        lastRelease_ = isDown ? lastRelease_ : steadyNanoseconds();
+        lastButtonChange_ = std::chrono::steady_clock::now();
+        if (!isDown)
+            std::this_thread::sleep_until(steadyAgain);
         waitForButton(button, isDown);
     } else if (hasX11()) {
         x11_->sendButton(button, isDown);
@@ -223,7 +224,7 @@ void LinuxDesktop::waitForButton(int button, bool isDown)
     constexpr int buttonsOfPointer = 3;
     if (!hasX11Screen() || button >= buttonsOfPointer)
         return;
-    for (int attempt = 0; attempt < 30; ++attempt) {
+    for (int attempt = 0; attempt < 20; ++attempt) {
         const auto pointer = x11_->pointer();
         if (!pointer || (pointer->buttons >> button & 1) == quint32(isDown))
             return;

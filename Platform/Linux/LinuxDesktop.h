@@ -11,6 +11,7 @@
 #include <QSocketNotifier>
 
 #include <atomic>
+#include <chrono>
 #include <mutex>
 
 namespace Platform
@@ -67,7 +68,7 @@ private:
     QStringList problems_;
     QSet<QString> unknown_;                 ///< that the log has told of
     std::atomic<qint64> lastKeyIsRead_ = 0; ///< by a slow reader, in nanoseconds of the steady clock
-    qint64 lastRelease_ = 0;                ///< of a button, by that clock
+    std::chrono::steady_clock::time_point lastButtonChange_;
     SentPresses sentPresses_;
     std::atomic<bool> capsLock_ = false;
     quint32 buttons_ = 0;                      ///< that we hold
