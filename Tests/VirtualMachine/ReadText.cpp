@@ -1,5 +1,5 @@
 // Has a window with the keyboard, and tells each line that is typed there, where the pointer goes, and which
-// buttons are pressed. A turn of the wheel is one, too.
+// buttons go down and up. A turn of the wheel is one, too.
 
 #include <xkbcommon/xkbcommon-compose.h>
 
@@ -21,7 +21,9 @@ int main()
 
     const Window window =
         ::XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 10000, 10000, 0, 0, 0);
-    ::XSelectInput(display, window, KeyPressMask | ButtonPressMask | PointerMotionMask | StructureNotifyMask);
+    ::XSelectInput(display, window,
+                   KeyPressMask | ButtonPressMask | ButtonReleaseMask | PointerMotionMask |
+                       StructureNotifyMask);
     ::XMapWindow(display, window);
 
     std::string line;
@@ -36,6 +38,9 @@ int main()
             std::fflush(stdout);
         } else if (event.type == ButtonPress) {
             std::printf("Button %u\n", event.xbutton.button);
+            std::fflush(stdout);
+        } else if (event.type == ButtonRelease) {
+            std::printf("Button %u is up\n", event.xbutton.button);
             std::fflush(stdout);
         } else if (event.type == KeyPress) {
             KeySym symbol = NoSymbol;

@@ -21,7 +21,7 @@ void run(const QString &script, const QStringList &arguments)
 
 } // namespace
 
-VirtualMachine::VirtualMachine(const QStringList &programs, const QString &command)
+VirtualMachine::VirtualMachine(const QStringList &programs, const QString &command, Clock clock)
 {
     const QString kernel = BUILDS "/kernel";
     QTemporaryFile image;
@@ -35,33 +35,35 @@ VirtualMachine::VirtualMachine(const QStringList &programs, const QString &comma
     // do.
     process_.setStandardOutputFile(QProcess::nullDevice());
     process_.setReadChannel(QProcess::StandardError);
-    process_.start("qemu-system-x86_64", {"-nodefaults",
-                                          "-no-user-config",
-                                          "-no-reboot",
-                                          "-display",
-                                          "none",
-                                          "-m",
-                                          "512",
-                                          "-smp",
-                                          "2",
-                                          "-monitor",
-                                          "stdio",
-                                          "-serial",
-                                          "file:/dev/stderr",
-                                          "-device",
-                                          "qemu-xhci",
-                                          "-device",
-                                          "usb-kbd,id=keyboard",
-                                          "-device",
-                                          "usb-mouse,id=mouse",
-                                          "-device",
-                                          "usb-tablet,id=tablet",
-                                          "-kernel",
-                                          kernel + "/vmlinuz",
-                                          "-initrd",
-                                          image.fileName(),
-                                          "-append",
-                                          "console=ttyS0 quiet panic=-1 no_timer_check"});
+    const QStringList processors = clock == OfHost
+                                       ? QStringList{"-smp", "2"}
+                                       : QStringList{"-smp", "1", "-icount", "shift=0,align=off,sleep=off"};
+    process_.start("qemu-system-x86_64",
+                   processors + QStringList{"-nodefaults",
+                                            "-no-user-config",
+                                            "-no-reboot",
+                                            "-display",
+                                            "none",
+                                            "-m",
+                                            "512",
+                                            "-monitor",
+                                            "stdio",
+                                            "-serial",
+                                            "file:/dev/stderr",
+                                            "-device",
+                                            "qemu-xhci",
+                                            "-device",
+                                            "usb-kbd,id=keyboard",
+                                            "-device",
+                                            "usb-mouse,id=mouse",
+                                            "-device",
+                                            "usb-tablet,id=tablet",
+                                            "-kernel",
+                                            kernel + "/vmlinuz",
+                                            "-initrd",
+                                            image.fileName(),
+                                            "-append",
+                                            "console=ttyS0 quiet panic=-1 no_timer_check"});
     waitForLine("The virtual machine has started.");
 }
 

@@ -6,9 +6,13 @@
 class VirtualMachine
 {
 public:
+    /// A machine is slow by our clock. A clock that goes with its instructions makes it fast by its own, so
+    /// that what is sent at once also arrives at once.
+    enum Clock { OfHost, OfInstructions };
+
     /// Boots and runs the shell command. The programs are paths, also in the release build's folder; the
     /// command finds them by their names.
-    VirtualMachine(const QStringList &programs, const QString &command);
+    VirtualMachine(const QStringList &programs, const QString &command, Clock clock = OfHost);
     ~VirtualMachine();
 
     /// Waits for a line that contains the text, from the last line found on, and answers it. The test fails
