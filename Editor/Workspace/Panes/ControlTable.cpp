@@ -27,6 +27,7 @@ ControlTable::ControlTable(const QString &name, std::vector<CellList::Column> co
     connect(follows_, &QCheckBox::toggled, this, [this](bool isOn) {
         if (isOn)
             list_->setFocus();
+        setFocusProxy(isOn && nameField ? nameField : list_); // the list ignores keys then
         rebuildEventValues();
     });
     for (const NotificationName &change :
@@ -56,8 +57,12 @@ bool ControlTable::eventFilter(QObject *receiver, QEvent *event)
 {
     if (event->type() == QEvent::FocusOut) {
         const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
+        const QWidget *next = QApplication::focusWidget();
+        // A keyboard's own letters would land in the name.
+        const bool isKeyboard = std::ranges::count(controls_, 7u, &ElementType::usagePage);
         if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason &&
-            reason != Qt::MenuBarFocusReason && !list_->isAncestorOf(QApplication::focusWidget()))
+            reason != Qt::MenuBarFocusReason && !list_->isAncestorOf(next) &&
+            (!next || next != nameField || isKeyboard))
             stopFollowing();
     }
     if (event->type() != QEvent::KeyPress || !follows_->isChecked() || receiver != &list_->view())

@@ -21,6 +21,8 @@ public:
     /// With a control for each row, or with none.
     void setRows(std::vector<CellList::Row> rows, ElementTypes controls);
     void stopFollowing();
+    /// It names the selected control, and people go there as to a cell. The table must be its event filter.
+    QWidget *nameField = nullptr;
 
 private:
     bool eventFilter(QObject *, QEvent *event) override;

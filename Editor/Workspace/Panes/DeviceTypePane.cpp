@@ -229,7 +229,11 @@ private:
             view.header()->setSectionResizeMode(column, QHeaderView::Fixed);
             view.header()->resizeSection(column, 28);
         }
-        table_->list().selectionChanged = [this] { updateElementViews(); };
+        table_->list().selectionChanged = [this] {
+            updateElementViews();
+            if (name_->hasFocus())
+                name_->selectAll();
+        };
         table_->list().edited = [this](const QVariant &key, int, const QVariant &text) {
             renameControls({key}, text.toString());
         };
@@ -239,6 +243,8 @@ private:
     {
         name_ = new NameField(localized("Control Name"), "The current name of the control",
                               [this](const QString &text) { renameControls(shownKeys_, text); });
+        table_->nameField = name_;
+        name_->installEventFilter(table_);
         connect(name_, &QLineEdit::returnPressed, this, [this] { table_->setFocus(); });
         const auto checkBox = [this](KnownText title, KnownText toolTip,
                                      bool (*change)(ElementType &, bool)) {

@@ -85,8 +85,39 @@ TEST_F(DeviceTypePane, FollowsTheDevicesOfItsTypeOnly)
     EXPECT_EQ(control(9, 3)->userName, "Fire");
     EXPECT_TRUE(isFollowed(pad, 9, 4, 1)) << "the next one can be named";
     editName();
-    named(pane(), "Control Name").setFocus();
+    named(pane(), "Device Name").setFocus();
     EXPECT_FALSE(isFollowed(pad, 9, 5, 1));
+}
+
+TEST_F(DeviceTypePane, NamesGoToTheControlsThatAreUsedOneAfterAnother)
+{
+    control(9, 3)->userName = "Third";
+    auto &name = named<QLineEdit>(pane(), "Control Name");
+    click(follow);
+    EXPECT_TRUE(isFollowed(pad, 9, 1, 1));
+    name.setFocus();
+    for (const quint32 button : {1, 2, 3, 4}) {
+        for (const int value : {1, 0}) {
+            pad.set(9, button, value);
+            settle();
+        }
+        QTest::keyClicks(QApplication::focusWidget(), "Key " + QString::number(button));
+        if (button == 2)
+            QTest::keyClick(&name, Qt::Key_Return);
+    }
+    named(pane(), "Device Name").setFocus();
+    EXPECT_FALSE(isFollowed(pad, 9, 5, 1));
+    for (const quint32 button : {1, 2, 3, 4})
+        EXPECT_EQ(control(9, button)->userName, "Key " + QString::number(button));
+
+    // What a keyboard's keys type would become the name.
+    SimulatedHID keys(testMachine(), padNamed("Keys", HIDModels::keyboard()));
+    attach(keys);
+    chooseTypes({0});
+    table().setCurrentItem(table().topLevelItem(0));
+    click(follow);
+    named(pane(), "Control Name").setFocus();
+    EXPECT_FALSE(box(follow).isChecked());
 }
 
 TEST_F(DeviceTypePane, NamesAreTakenWhenTheyAreDoneAndOnlyWhereTheyDiffer)
