@@ -245,6 +245,8 @@ void NoteView::displayElements(const Selection::Elements &elements)
     if (notes_.size() != elements.size())
         notes_.clear();
     updateNoteView();
+    if (!text_->hasFocus())
+        text_->moveCursor(QTextCursor::Start);
 }
 
 void NoteView::updateNoteView()
@@ -325,7 +327,7 @@ void NoteView::updateText()
     if (text.string() == before && !text.isEmpty()) {
         cursor.setPosition(anchor);
         cursor.setPosition(position, QTextCursor::KeepAnchor);
-    } else if (text_->hasFocus()) {
+    } else {
         cursor.setPosition(endOfChange(before, text.string()));
     }
     text_->verticalScrollBar()->setValue(firstInSight);

@@ -163,6 +163,27 @@ TEST_F(InspectorWindow, UndoLeavesALongTextWhereItIs)
     }
 }
 
+TEST_F(InspectorWindow, ALongNoteIsShownFromItsBeginningAndThenKeepsItsPlace)
+{
+    window.showContent(InfoController::Note);
+    auto &field = control<QAbstractScrollArea>("Note");
+    for (const QString line : {"one\n", "two\n"}) {
+        const auto block = as<ActionElement>(make("DelayElement"));
+        block->note()->setProperty(QVariant::fromValue(AttributedText(line.repeated(100), {})),
+                                   "AttributedText");
+        select({block});
+        EXPECT_GT(field.verticalScrollBar()->maximum(), 500);
+        EXPECT_LT(field.verticalScrollBar()->value(), 10);
+        field.verticalScrollBar()->setValue(300);
+        QTest::mouseClick(field.viewport(), Qt::LeftButton);
+        QTest::keyClick(&field, 'x');
+        field.clearFocus();
+        undo();
+        settle();
+        EXPECT_EQ(field.verticalScrollBar()->value(), 300);
+    }
+}
+
 TEST_F(InspectorWindow, WhoTypesOnAfterUndoHasChosenAnotherItemWritesAtTheEnd)
 {
     const struct {
