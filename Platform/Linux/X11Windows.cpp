@@ -62,9 +62,15 @@ const X11Windows::Window &X11Windows::Parts::window(::Window number)
         Display *display = connection->display;
         ::XSelectInput(display, number, PropertyChangeMask);
         entry->second = {processOf(display, number), namesOf(display, number)};
-        // The dialogs of an office program don't say to which of its parts they belong.
-        if (::Window owner = 0; ::XGetTransientForHint(display, number, &owner) && owner != number)
-            entry->second.names += namesOf(display, owner);
+        // The dialogs of an office program don't say to which of its parts they belong, and those of others
+        // are windows of helpers, which have the class of the program that they help.
+        if (::Window owner = 0; ::XGetTransientForHint(display, number, &owner) && owner != number) {
+            auto &[processId, names] = entry->second;
+            const X11Windows::Window &its = window(owner);
+            if (its.names.contains(names.value(0)))
+                processId = its.processId;
+            names += its.names;
+        }
     }
     return entry->second;
 }

@@ -294,22 +294,30 @@ TEST(DesktopEntries, AreReadWithoutOurFiles)
     EXPECT_TRUE(entries.entryForProgram(program));
 }
 
+Window makeWindow(const X11Connection &connection, std::string windowClass, Window owner = 0)
+{
+    const Window window = ::XCreateSimpleWindow(connection.display, connection.root, 0, 0, 10, 10, 0, 0, 0);
+    XClassHint hint{windowClass.data(), windowClass.data()};
+    ::XSetClassHint(connection.display, window, &hint);
+    if (owner)
+        ::XSetTransientForHint(connection.display, window, owner);
+    ::XSync(connection.display, False);
+    return window;
+}
+
 /// A program with a window, in a process of its own.
 struct Client {
     Window window = 0;
     pid_t process;
 
-    explicit Client(char *windowClass)
+    explicit Client(const char *windowClass)
     {
         int ends[2];
         EXPECT_EQ(::pipe(ends), 0);
         process = ::fork();
         if (process == 0) {
             const auto connection = X11Connection::open();
-            window = ::XCreateSimpleWindow(connection->display, connection->root, 0, 0, 10, 10, 0, 0, 0);
-            XClassHint hint{windowClass, windowClass};
-            ::XSetClassHint(connection->display, window, &hint);
-            ::XSync(connection->display, False);
+            window = makeWindow(*connection, windowClass);
             [[maybe_unused]] const auto written = ::write(ends[1], &window, sizeof(window));
             ::pause();
         }
@@ -329,43 +337,52 @@ struct Client {
     }
 };
 
-TEST(LinuxApplications, FollowWindowsAndTheirPrograms)
+/// On a desktop that knows the programs "one" and "other", and whose window manager is the test.
+class LinuxApplicationsTest : public testing::Test
 {
-    const XServer server;
-    ASSERT_TRUE(server.isRunning());
-    const auto manager = X11Connection::open();
-    ASSERT_TRUE(manager);
-    const auto tell = [&](const char *property, const std::vector<Window> &windows) {
+protected:
+    void SetUp() override
+    {
+        ASSERT_TRUE(server.isRunning());
+        ASSERT_TRUE(manager);
+        const QByteArray entry = "[Desktop Entry]\nType=Application\n";
+        files.write("applications/one.desktop", entry + "Name=First\nExec=one\n");
+        files.write("applications/other.desktop", entry + "Name=Second\nExec=other\n");
+        qputenv("XDG_DATA_HOME", files.folder.path().toUtf8());
+    }
+    void tell(const char *property, const std::vector<Window> &windows) const
+    {
         ::XChangeProperty(manager->display, manager->root, ::XInternAtom(manager->display, property, False),
                           XA_WINDOW, 32, PropModeReplace,
                           reinterpret_cast<const unsigned char *>(windows.data()), int(windows.size()));
-        ::XFlush(manager->display);
-    };
-    char oneClass[] = "One";
-    char otherClass[] = "Other";
-    Client one(oneClass);
-    Client again(oneClass);
-    Client other(otherClass);
-
-    int argumentCount = 1;
-    char name[] = "test";
-    char *arguments[] = {name, nullptr};
-    const QCoreApplication program(argumentCount, arguments);
-    const Files files;
-    files.write("applications/one.desktop", "[Desktop Entry]\nType=Application\nName=First\nExec=one\n");
-    files.write("applications/other.desktop", "[Desktop Entry]\nType=Application\nName=Second\nExec=other\n");
-    qputenv("XDG_DATA_HOME", files.folder.path().toUtf8());
-    LinuxMachine machine;
-    RunningApplications &applications = machine.applications();
-    const auto becomesTrue = [](const auto &condition, int milliseconds = 20'000) {
+        ::XSync(manager->display, False);
+    }
+    static bool becomesTrue(const std::function<bool()> &condition, int milliseconds = 20'000)
+    {
         for (const QDeadlineTimer deadline(milliseconds); !condition() && !deadline.hasExpired();)
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 100);
         return condition();
-    };
-    const auto comesToFront = [&](const char *expected) {
-        return becomesTrue(
-            [&] { return applications.front() ? applications.front()->name == expected : !*expected; });
-    };
+    }
+    bool comesToFront(const char *expected)
+    {
+        const Application &front = machine->applications().front();
+        return becomesTrue([&] { return front ? front->name == expected : !*expected; });
+    }
+
+    const XServer server;
+    const std::unique_ptr<X11Connection> manager = X11Connection::open();
+    const Files files;
+    int argumentCount = 0;
+    const QCoreApplication program{argumentCount, nullptr};
+    std::optional<LinuxMachine> machine; ///< after the clients, since it has threads
+};
+
+TEST_F(LinuxApplicationsTest, FollowsWindowsAndTheirPrograms)
+{
+    Client one("One");
+    Client again("One");
+    Client other("Other");
+    RunningApplications &applications = machine.emplace().applications();
     const auto isRunning = [&](const Application &application) {
         return std::ranges::count(applications.all(), application) > 0;
     };
@@ -408,6 +425,21 @@ TEST(LinuxApplications, FollowWindowsAndTheirPrograms)
     EXPECT_TRUE(isRunning(first)) << "it goes on without a window";
     again.end();
     EXPECT_TRUE(becomesTrue([&] { return !isRunning(first); }));
+}
+
+TEST_F(LinuxApplicationsTest, GivesDialogsOfHelpersToTheProgramThatTheyHelp)
+{
+    const Client helped("One");
+    const Window options = makeWindow(*manager, "One", helped.window);
+    const std::pair<Window, qint64> cases[] = {{options, helped.process},
+                                               {makeWindow(*manager, "One", options), helped.process},
+                                               {makeWindow(*manager, "Other", helped.window), ::getpid()},
+                                               {makeWindow(*manager, "One"), ::getpid()}};
+    X11Windows windows([] {});
+    for (const auto &each : cases) {
+        tell("_NET_ACTIVE_WINDOW", {each.first});
+        EXPECT_EQ(windows.active().processId, each.second) << "case " << &each - cases;
+    }
 }
 
 } // namespace
