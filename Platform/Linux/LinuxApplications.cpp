@@ -60,6 +60,7 @@ private:
     LinuxPrograms programs_{QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation)};
     LinuxPrograms::Windows shown_; ///< also those that are closed, until their process ends
     std::map<qint64, std::unique_ptr<QSocketNotifier>> ends_;
+    std::map<qint64, Application> parts_; ///< of each process the one that was last in front
     X11Windows windows_{[this] { readWindows(); }};
     std::weak_ptr<void> interest_;
     QTimer nextLook_;
@@ -236,14 +237,22 @@ void LinuxApplications::Watcher::read(qint64 lastTick)
         application = nullptr;
     std::erase_if(processes, [=](const LinuxProcess &process) { return process.startTick >= lastTick; });
     all_ = programs_.applicationsOf(processes, shown_);
+    std::erase_if(parts_, [&](const auto &part) { return !std::ranges::count(all_, part.second); });
     tell();
     stayIfLeftBehind();
 }
 
+/// A window that names no part of its program, such as the one that shows slides, belongs to the part that
+/// was last in front.
 Application LinuxApplications::Watcher::inFront()
 {
     const auto active = shown_.find(windows_.active());
-    return active == shown_.end() ? nullptr : active->second;
+    if (active == shown_.end() || !active->second)
+        return nullptr;
+    Application &part = parts_[active->first.processId];
+    if (!part || active->second->isNamedByWindows)
+        part = active->second;
+    return part;
 }
 
 /// Whenever a dialog opens or closes no window has the keyboard for a moment, or one that we have yet to hear

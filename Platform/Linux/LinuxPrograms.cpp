@@ -96,7 +96,7 @@ Applications LinuxPrograms::applicationsOf(const std::vector<LinuxProcess> &proc
              window != windows.end() && window->first.processId == process.processId; ++window) {
             const DesktopEntry *named = entries_.entryForWindow(window->first.names);
             const DesktopEntry *shown = named ? named : entry;
-            window->second = keep({program, true, shown ? shown->path : QString()}, [&] {
+            window->second = keep({program, true, named ? named->path : QString()}, [&] {
                 RunningApplication application = described(process, process.executable, shown, run);
                 application.activationPolicy = ActivationPolicy::Regular;
                 application.isNamedByWindows = named;

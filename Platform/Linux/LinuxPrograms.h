@@ -38,7 +38,7 @@ private:
     struct Key {
         QString program; ///< what was started
         bool hasWindows = false;
-        QString part = {}; ///< the helper, or the entry of the windows
+        QString part = {}; ///< the helper, or the entry that the windows name
 
         bool operator<(const Key &other) const
         {

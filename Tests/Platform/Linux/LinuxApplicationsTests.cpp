@@ -427,6 +427,28 @@ TEST_F(LinuxApplicationsTest, FollowsWindowsAndTheirPrograms)
     EXPECT_TRUE(becomesTrue([&] { return !isRunning(first); }));
 }
 
+/// This process is a program of several parts, as office programs are.
+TEST_F(LinuxApplicationsTest, GivesAWindowThatNamesNoPartToTheLastOneInFront)
+{
+    files.write("applications/start.desktop", "[Desktop Entry]\nType=Application\nName=Start\nExec=" +
+                                                  QFile::symLinkTarget("/proc/self/exe").toUtf8());
+    const Window start = makeWindow(*manager, "Start");
+    const Window first = makeWindow(*manager, "One");
+    const Window second = makeWindow(*manager, "Other");
+    const Window slides = makeWindow(*manager, "Unknown");
+    const Client one("One");
+    const Client other("Other");
+    const auto interest = machine.emplace().applications().follow(RunningApplications::Programs::WithWindows);
+    tell("_NET_CLIENT_LIST", {start, first, second, slides, one.window, other.window});
+    const std::pair<Window, const char *> steps[] = {
+        {start, "Start"},   {first, "First"},      {other.window, "Second"}, {slides, "First"},
+        {second, "Second"}, {one.window, "First"}, {slides, "Second"}};
+    for (const auto &step : steps) {
+        tell("_NET_ACTIVE_WINDOW", {step.first});
+        EXPECT_TRUE(comesToFront(step.second)) << "step " << &step - steps;
+    }
+}
+
 TEST_F(LinuxApplicationsTest, GivesDialogsOfHelpersToTheProgramThatTheyHelp)
 {
     const Client helped("One");
