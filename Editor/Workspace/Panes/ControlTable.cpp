@@ -23,6 +23,7 @@ ControlTable::ControlTable(const QString &name, std::vector<CellList::Column> co
     fill(*this, column({growing(list_), aligned(follows_, Qt::AlignLeft)}, 0));
     setFocusProxy(list_);
     list_->view().installEventFilter(this);
+    follows_->installEventFilter(this); // Tab passes it on the way to the name
     list_->prepareField = [this](QWidget *field) { field->installEventFilter(this); };
     connect(follows_, &QCheckBox::toggled, this, [this](bool isOn) {
         if (isOn)
@@ -61,7 +62,7 @@ bool ControlTable::eventFilter(QObject *receiver, QEvent *event)
         // A keyboard's own letters would land in the name.
         const bool isKeyboard = std::ranges::count(controls_, 7u, &ElementType::usagePage);
         if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason &&
-            reason != Qt::MenuBarFocusReason && !list_->isAncestorOf(next) &&
+            reason != Qt::MenuBarFocusReason && !isAncestorOf(next) &&
             (!next || next != nameField || isKeyboard))
             stopFollowing();
     }

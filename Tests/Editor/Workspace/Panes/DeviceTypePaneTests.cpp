@@ -95,6 +95,7 @@ TEST_F(DeviceTypePane, NamesGoToTheControlsThatAreUsedOneAfterAnother)
     auto &name = named<QLineEdit>(pane(), "Control Name");
     click(follow);
     EXPECT_TRUE(isFollowed(pad, 9, 1, 1));
+    box(follow).setFocus(); // as Tab does on its way
     name.setFocus();
     for (const quint32 button : {1, 2, 3, 4}) {
         for (const int value : {1, 0}) {
