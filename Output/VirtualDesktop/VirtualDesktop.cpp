@@ -170,8 +170,9 @@ std::optional<CorvaneTask> VirtualDesktop::Queue::takeFirst()
 
 bool VirtualDesktop::Queue::hasMoreOf(quint64 holder) const
 {
-    return std::any_of(lists_.begin() + qsizetype(first_), lists_.end(),
-                       [=](const Waiting &waiting) { return waiting.list.holder() == holder; });
+    return std::any_of(lists_.begin() + qsizetype(first_), lists_.end(), [=](const Waiting &waiting) {
+        return waiting.list.holder() == holder && !waiting.list.taskArray().empty();
+    });
 }
 
 void VirtualDesktop::Queue::clear()

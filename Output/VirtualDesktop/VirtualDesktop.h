@@ -11,7 +11,7 @@
 /// The task lists that output blocks wired one after another give out together.
 struct TaskTransaction {
     std::vector<CorvaneTask> taskLists;
-    bool endsWithTyping = false; ///< by a block that types more than a single key
+    bool needsTime = false; ///< before anything follows
 
 private:
     friend class VirtualDesktop;
@@ -65,6 +65,7 @@ private:
         std::optional<CorvaneTask> takeFirst();
         /// The uptime at which the list came that was taken last.
         qint64 lastSince() const { return lastSince_; }
+        /// Whether that block is to press something else, and not only to let go.
         bool hasMoreOf(quint64 holder) const;
         void clear();
 

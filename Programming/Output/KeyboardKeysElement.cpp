@@ -52,7 +52,10 @@ OutputElement::TaskLists KeyboardKeysElement::taskListsPressing(const QVariantLi
         if (!task)
             continue;
         // A modifier that comes up before another key goes down is a key of its own.
-        const bool isStroke = event.keyPressed() && !rest.empty() && rest.front().usage() == event.usage();
+        const auto next = std::ranges::find_if(rest, [&](const SingleKeyEvent &later) {
+            return later.keyPressed() || later.usage() == event.usage();
+        });
+        const bool isStroke = event.keyPressed() && next != rest.end() && !next->keyPressed();
         if (event.isModifier() && !isStroke) {
             held = flagsAfterKey(held, task->value, event.keyPressed());
         } else if (event.keyPressed()) {

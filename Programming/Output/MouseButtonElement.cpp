@@ -77,10 +77,11 @@ OutputElement::TaskLists MouseButtonElement::taskListsOfAction(qint32 action) co
     if (action == ButtonDown || action == ButtonUp)
         add(action == ButtonUp);
     for (int click = SingleClick; click <= action; ++click) {
+        if (click > SingleClick)
+            taskList.addPauseForGames();
         add(false);
         taskList.addPauseForGames();
         add(true);
-        taskList.addPauseForGames(); // desktops join what follows sooner
     }
     return {taskList};
 }

@@ -14,6 +14,7 @@ public:
     QStringList settingsLines() const override;
 
 protected:
+    bool needsTimeAfter() const override { return true; }
     void buildCorvaneTasks(TaskLists &onTaskList, TaskLists &offTaskList) const override;
     void updateImageBuilder(ElementImageBuilder &builder) const override;
 

@@ -172,8 +172,8 @@ void OutputElement::performTaskList(const TaskLists &taskList)
         continuesChain ? upstream_->transaction_ : desktop.openTaskTransaction();
     transaction_ = transaction;
     if (TaskLists &all = transaction->taskLists; !taskList.empty()) {
-        const bool followsTyping = std::exchange(transaction->endsWithTyping, isTyping());
-        if (!all.empty() && (followsTyping || isTyping()))
+        const bool mustWait = std::exchange(transaction->needsTime, needsTimeAfter());
+        if (!all.empty() && (mustWait || isTyping()))
             all.push_back(pauseInChain);
         all.insert(all.end(), taskList.begin(), taskList.end());
     }

@@ -239,8 +239,8 @@ TEST_F(OutputBlocksTest, ChainsLeaveInTheirOrder)
                              {"text", "Keyboard String", {{"True Text", "a"}}}},
                             {"in>key", "key>nothing", "nothing>click", "click>text"});
     EXPECT_EQ(eventsAfter(programming, 1, 1),
-              "key 0x37 down 0x100008, button 0 down, 35 button 0 up, 120 key 0x00 down 0x100008, "
-              "120 key 0x00 up 0x100008");
+              "key 0x37 down 0x100008, button 0 down, 35 button 0 up, 85 key 0x00 down 0x100008, "
+              "85 key 0x00 up 0x100008");
 }
 
 // Text
@@ -392,6 +392,9 @@ TEST_F(OutputBlocksTest, GamesSeeWhatIsOnlyTapped)
         {{{"True Keys", tapA + tapControl + tapA}},
          "key 0x00 down, key 0x00 up, 50 key 0x3E down 0x42000, 50 key 0x3E up, 100 key 0x00 down, "
          "135 key 0x00 up"},
+        {{{"True Keys", QVariantList{down(RightControl), down(Shift), up(RightControl), up(Shift)} + tapA}},
+         "key 0x3E down 0x42000, key 0x38 down 0x62002, key 0x3E up 0x20002, key 0x38 up, 50 key 0x00 down, "
+         "85 key 0x00 up"},
         {{{"True Keys", QVariantList{down(A)}}}, "key 0x00 down"},
     };
     for (const auto &each : cases) {
@@ -400,6 +403,12 @@ TEST_F(OutputBlocksTest, GamesSeeWhatIsOnlyTapped)
         programming.page().doDisable(); // some leave a key down
         events();
     }
+
+    // Also one that ends its page, as keys for modes do.
+    Programming mode = oneBlock("Keyboard Keys", {{"True Keys", tapA}});
+    mode.send("in", 1);
+    mode.page().doDisable();
+    EXPECT_EQ(events(1), "key 0x00 down, 35 key 0x00 up");
 
     // But a wheel that is turned fast must stop with its user.
     Programming programming = oneBlock("Keyboard Keys", {{"True Keys", tapA}});
