@@ -153,7 +153,7 @@ void VirtualDesktop::Queue::append(std::span<const CorvaneTask> lists)
         first_ = 0;
     }
     for (const CorvaneTask &list : lists)
-        lists_.push_back({list, Machine::current().clock().uptime()});
+        lists_.emplace_back(list, Machine::current().clock().uptime());
 }
 
 std::optional<CorvaneTask> VirtualDesktop::Queue::takeFirst()
@@ -165,13 +165,13 @@ std::optional<CorvaneTask> VirtualDesktop::Queue::takeFirst()
     if (first.text() && typed_ < first.text()->text.size())
         return nextCharacter(first, typed_);
     typed_ = 0;
-    return std::move(lists_[first_++].list);
+    return std::move(lists_[first_++].first);
 }
 
 bool VirtualDesktop::Queue::hasMoreOf(quint64 holder) const
 {
-    return std::any_of(lists_.begin() + qsizetype(first_), lists_.end(), [=](const Waiting &waiting) {
-        return waiting.list.holder() == holder && !waiting.list.taskArray().empty();
+    return std::any_of(lists_.begin() + qsizetype(first_), lists_.end(), [=](const auto &waiting) {
+        return waiting.first.holder() == holder && !waiting.first.taskArray().empty();
     });
 }
 

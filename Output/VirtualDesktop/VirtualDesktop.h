@@ -70,11 +70,7 @@ private:
         void clear();
 
     private:
-        struct Waiting {
-            CorvaneTask list;
-            qint64 since;
-        };
-        std::vector<Waiting> lists_;
+        std::vector<std::pair<CorvaneTask, qint64>> lists_; ///< each with the uptime at which it came
         size_t first_ = 0;
         qint64 lastSince_ = 0;
         qsizetype typed_ = 0; ///< so much of the first list's text has left

@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 
 using namespace Platform;
 
@@ -70,8 +69,7 @@ OutputElement::TaskLists KeyboardKeysElement::taskListsPressing(const QVariantLi
         }
         taskList.addDesktopTask(*task);
         // Programs that listen in the background miss shortcuts that stay down.
-        const bool isLast = event.keyPressed() && std::ranges::none_of(rest, &SingleKeyEvent::keyPressed);
-        if (isLast && !rest.empty() && !(held & ofShortcuts))
+        if (isStroke && !(held & ofShortcuts) && std::ranges::none_of(rest, &SingleKeyEvent::keyPressed))
             taskList.addPauseForGames(afterEvent);
     }
     return taskList.destination() == CorvaneTask::Unset ? TaskLists() : TaskLists{taskList};
