@@ -102,7 +102,7 @@ private:
     Desktop &desktop_ = Machine::current().desktop();
     Clock &clock_ = Machine::current().clock();
 
-    std::mutex mutex_; ///< held for one event at a time, never during a pause
+    std::mutex mutex_; ///< held for one event at a time, not for the pauses between them
     std::atomic<bool> isOpen_ = false;
     std::atomic<int> run_ = 0;
     Signal wasCutShort_;

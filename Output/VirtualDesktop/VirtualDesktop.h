@@ -65,7 +65,8 @@ private:
         std::optional<CorvaneTask> takeFirst();
         /// The uptime at which the list came that was taken last.
         qint64 lastSince() const { return lastSince_; }
-        /// Whether that block is to press something else, and not only to let go.
+        /// Whether that block is to press something else, and not only to let go. Then it leaves out its
+        /// pauses for games: what a wheel does must end when that stops.
         bool hasMoreOf(quint64 holder) const;
         void clear();
 
