@@ -2,6 +2,8 @@
 
 #include "Platform/ReadInTime.h"
 
+#include <QDeadlineTimer>
+
 #include <systemd/sd-bus.h>
 
 #include <poll.h>
@@ -83,6 +85,29 @@ void Bus::process()
     const bool isThere = result >= 0, mayHaveMore = result > 0;
     canRead_->setEnabled(isThere);
     canWrite_->setEnabled(mayHaveMore || (isThere && ::sd_bus_get_events(bus_) & POLLOUT));
+}
+
+void Bus::processUntil(const std::function<bool()> &isEnough, std::chrono::milliseconds longest)
+{
+    const QDeadlineTimer end(longest);
+    const auto rest = [&] { return quint64(end.remainingTimeNSecs() / 1000); };
+    while (bus_ && !isEnough() && !end.hasExpired() && ::sd_bus_wait(bus_, rest()) >= 0)
+        process();
+}
+
+void Bus::followService(const char *name, std::function<void(const QByteArray &)> changed)
+{
+    const auto ownerHandler = [](sd_bus_message *message, void *follower, sd_bus_error *) {
+        const char *service = nullptr, *previousOwner = nullptr, *owner = nullptr;
+        if (::sd_bus_message_read(message, "sss", &service, &previousOwner, &owner) >= 0)
+            (*static_cast<std::function<void(const QByteArray &)> *>(follower))(owner);
+        return 0;
+    };
+    const QByteArray match = QByteArray("type='signal',sender='org.freedesktop.DBus',"
+                                        "member='NameOwnerChanged',arg0='") +
+                             name + '\'';
+    ::sd_bus_add_match_async(bus_, nullptr, match.constData(), ownerHandler, nullptr,
+                             &followers_.emplace_back(std::move(changed)));
 }
 
 bool Bus::isUsersAwake()

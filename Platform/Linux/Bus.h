@@ -3,6 +3,9 @@
 #include <QSocketNotifier>
 #include <QVariant>
 
+#include <chrono>
+#include <functional>
+#include <list>
 #include <memory>
 
 struct sd_bus;
@@ -25,6 +28,12 @@ public:
     /// Handles a message that has come, and sends what is left of our own. Further ones wait for the next
     /// turn of the main loop: whoever sends without end must not keep a key waiting.
     void process();
+    /// For threads that may wait: the same until the function says that it's enough, or the time is over.
+    void processUntil(const std::function<bool()> &isEnough, std::chrono::milliseconds longest);
+
+    /// Calls the function with the address of the program that offers the service when another one does, and
+    /// with an empty one when none does any more.
+    void followService(const char *name, std::function<void(const QByteArray &address)> changed);
 
     /// False when the user's bus is there, but says nothing for some seconds.
     static bool isUsersAwake();
@@ -37,6 +46,7 @@ private:
     sd_bus *bus_ = nullptr;
     std::unique_ptr<QSocketNotifier> canRead_;
     std::unique_ptr<QSocketNotifier> canWrite_;
+    std::list<std::function<void(const QByteArray &)>> followers_;
 };
 
 } // namespace Platform

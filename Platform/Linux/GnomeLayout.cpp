@@ -12,12 +12,13 @@ constexpr auto inputSources = "org.gnome.desktop.input-sources";
 }
 
 GnomeLayout::GnomeLayout(std::function<void()> changed)
-    : ServiceLayout({"org.freedesktop.portal.Desktop",
-                     "/org/freedesktop/portal/desktop",
-                     "org.freedesktop.portal.Settings",
-                     {"ReadAll"},
-                     inputSources},
-                    std::move(changed))
+    : DesktopLayout(std::move(changed)),
+      service_({"org.freedesktop.portal.Desktop",
+                "/org/freedesktop/portal/desktop",
+                "org.freedesktop.portal.Settings",
+                {"ReadAll"},
+                inputSources},
+               [this](const QVariant &answer) { read(answer); })
 {
 }
 

@@ -6,13 +6,6 @@
 namespace Platform
 {
 
-KdeLayout::KdeLayout(std::function<void()> changed)
-    : ServiceLayout(
-          {"org.kde.keyboard", "/Layouts", "org.kde.KeyboardLayouts", {"getLayout", "getLayoutsList"}},
-          std::move(changed))
-{
-}
-
 void KdeLayout::read(const QVariant &answer)
 {
     if (!answer.isValid()) {
