@@ -9,6 +9,7 @@ const NotificationName RunningApplications::listChanged{"RunningApplicationsList
 const QString RunningApplications::listBefore = "before";
 const QString RunningApplications::listNow = "now";
 const NotificationName RunningApplications::frontChanged{"RunningApplicationsFrontChanged"};
+const NotificationName RunningApplications::frontSourceChanged{"RunningApplicationsFrontSourceChanged"};
 
 Application RunningApplications::withProcessId(qint64 processId) const
 {
@@ -26,6 +27,12 @@ void RunningApplications::setFront(Application application)
 {
     front_ = std::move(application);
     post(frontChanged, this);
+}
+
+void RunningApplications::setFrontSource(FrontSource source)
+{
+    if (std::exchange(frontSource_, source) != source)
+        post(frontSourceChanged, this);
 }
 
 } // namespace Platform

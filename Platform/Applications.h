@@ -37,6 +37,9 @@ struct RunningApplication {
 using Application = std::shared_ptr<const RunningApplication>;
 using Applications = std::vector<Application>;
 
+/// Who tells which application is in front. GNOME tells only its own extensions, and ours may be missing.
+enum class FrontSource { Desktop, MissingExtension, Nobody };
+
 /// The programs that the user runs, and which of them is in front.
 class RunningApplications : public Object
 {
@@ -51,6 +54,9 @@ public:
     const Applications &all() const { return all_; }
     /// Null when none is, or when the desktop doesn't tell.
     const Application &front() const { return front_; }
+    /// As the first who followed the applications found it.
+    FrontSource frontSource() const { return frontSource_; }
+    static const NotificationName frontSourceChanged;
     Application withProcessId(qint64 processId) const;
 
     enum class Programs { WithWindows, All };
@@ -70,11 +76,13 @@ public:
 protected:
     void setAll(Applications applications);
     void setFront(Application application);
+    void setFrontSource(FrontSource source);
     void setCatchingUp(bool isCatchingUp) { isCatchingUp_ = isCatchingUp; }
 
 private:
     Applications all_;
     Application front_;
+    FrontSource frontSource_ = FrontSource::Desktop;
     bool isCatchingUp_ = false;
 };
 

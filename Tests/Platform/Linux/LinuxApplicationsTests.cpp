@@ -1,6 +1,7 @@
 #include "Platform/DesktopEntries.h"
 #include "Platform/Linux/LinuxMachine.h"
 #include "Platform/Linux/LinuxPrograms.h"
+#include "Platform/Linux/X11Windows.h"
 #include "Support/XServer.h"
 
 #include <QCoreApplication>
@@ -139,7 +140,7 @@ TEST(LinuxPrograms, AreApplicationsFromTheirFirstProcessToTheEndOfTheirLast)
     std::map<Application, int> moments;
     int moment = 0;
     const auto applications = [&](const std::vector<LinuxProcess> &processes,
-                                  const std::vector<X11Windows::Window> &windows = {}) {
+                                  const std::vector<DesktopWindows::Window> &windows = {}) {
         LinuxPrograms::Windows shown;
         for (const auto &window : windows)
             shown[window] = nullptr;
