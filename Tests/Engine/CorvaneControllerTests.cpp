@@ -104,6 +104,36 @@ TEST_F(CorvaneControllerTest, TypesAlsoWhenTheDriverConnectsWhileTheDocumentLoad
     EXPECT_EQ(testMachine().desktop().takeEvents().size(), 2);
 }
 
+/// The thread that types may stand still with the machine as soon as we have let go.
+TEST_F(CorvaneControllerTest, WhatWaitedBeforeASleepIsNotTypedAfterIt)
+{
+    const QVariantMap slowly{{"True Text", "abcdef"}, {"Limit Key Speed", true}, {"Keys Per Second", 10}};
+    save({document.page({{"hold", "TestSource"},
+                         {"button", "Mouse Button", {{"Button", 3}}},
+                         {"key", "TestSource"},
+                         {"text", "Keyboard String", slowly},
+                         {"click", "Mouse Button", {{"Button", 4}}}},
+                        {"hold>button", "key>text", "text>click"})});
+    engine.start();
+    testMachine().settle();
+    const auto events = [](double seconds) {
+        testMachine().advance(seconds);
+        QStringList lines = testMachine().desktop().takeEvents();
+        for (QString &line : lines)
+            line = line.section(' ', 1);
+        return lines.join(", ").toStdString();
+    };
+    document.send("hold", 1);
+    document.send("key", 1);
+    EXPECT_EQ(events(0.15), "button 3 down, key 0x00 down, key 0x00 up, key 0x0B down, key 0x0B up");
+    engine.suspend();
+    engine.resume();
+    EXPECT_EQ(events(2), "button 3 up");
+    for (const int value : {0, 1})
+        document.send("key", value);
+    EXPECT_EQ(events(0.15), "key 0x00 down, key 0x00 up, key 0x0B down, key 0x0B up");
+}
+
 TEST_F(CorvaneControllerTest, StaysOffAtTheNextStartOnceTheUserSwitchedEverythingOff)
 {
     save({document.page({{"key", "TestSource"}, {"lamp", "TestActor"}}, {"key>lamp"})});
