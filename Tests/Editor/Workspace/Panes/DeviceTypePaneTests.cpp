@@ -103,9 +103,13 @@ TEST_F(DeviceTypePane, NamesGoToTheControlsThatAreUsedOneAfterAnother)
             settle();
         }
         QTest::keyClicks(QApplication::focusWidget(), "Key " + QString::number(button));
-        if (button == 2)
-            QTest::keyClick(&name, Qt::Key_Return);
+        if (button > 1)
+            QTest::keyClick(&name, button == 2 ? Qt::Key_Return : Qt::Key_Tab);
     }
+    settle();
+    EXPECT_EQ(rowOf(9, 4).text(1), "Key 4");
+    QTest::keyClick(&name, Qt::Key_Backtab);
+    EXPECT_FALSE(name.hasFocus());
     named(pane(), "Device Name").setFocus();
     EXPECT_FALSE(isFollowed(pad, 9, 5, 1));
     for (const quint32 button : {1, 2, 3, 4})
