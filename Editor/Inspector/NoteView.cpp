@@ -52,6 +52,14 @@ class NoteField : public StyledTextArea
         insertPlainText("\n");
         ensureCursorVisible();
     }
+
+    /// When it is first shown, Qt scrolls to the caret.
+    void showEvent(QShowEvent *event) override
+    {
+        const int firstInSight = verticalScrollBar()->value();
+        QTextEdit::showEvent(event);
+        verticalScrollBar()->setValue(firstInSight);
+    }
 };
 
 std::pair<QTextCharFormat, QTextBlockFormat> formatsOf(const TextStyle &style)
@@ -245,8 +253,10 @@ void NoteView::displayElements(const Selection::Elements &elements)
     if (notes_.size() != elements.size())
         notes_.clear();
     updateNoteView();
-    if (!text_->hasFocus())
-        text_->moveCursor(QTextCursor::Start);
+    if (text_->hasFocus())
+        return;
+    text_->moveCursor(QTextCursor::End); // for who types on
+    text_->verticalScrollBar()->setValue(0);
 }
 
 void NoteView::updateNoteView()

@@ -165,13 +165,13 @@ TEST_F(InspectorWindow, UndoLeavesALongTextWhereItIs)
 
 TEST_F(InspectorWindow, ALongNoteIsShownFromItsBeginningAndThenKeepsItsPlace)
 {
-    window.showContent(InfoController::Note);
-    auto &field = control<QAbstractScrollArea>("Note");
     for (const QString line : {"one\n", "two\n"}) {
         const auto block = as<ActionElement>(make("DelayElement"));
         block->note()->setProperty(QVariant::fromValue(AttributedText(line.repeated(100), {})),
                                    "AttributedText");
         select({block});
+        window.showContent(InfoController::Note);
+        auto &field = control<QAbstractScrollArea>("Note");
         EXPECT_GT(field.verticalScrollBar()->maximum(), 500);
         EXPECT_LT(field.verticalScrollBar()->value(), 10);
         field.verticalScrollBar()->setValue(300);
@@ -181,6 +181,21 @@ TEST_F(InspectorWindow, ALongNoteIsShownFromItsBeginningAndThenKeepsItsPlace)
         undo();
         settle();
         EXPECT_EQ(field.verticalScrollBar()->value(), 300);
+    }
+}
+
+TEST_F(InspectorWindow, WhoTypesOnInANoteWritesBehindIt)
+{
+    window.showContent(InfoController::Note);
+    auto &field = control<QAbstractScrollArea>("Note");
+    for (const QString text : {"one two", "six two"}) {
+        const auto block = as<ActionElement>(make("DelayElement"));
+        block->note()->setProperty(QVariant::fromValue(AttributedText(text, {})), "AttributedText");
+        select({block});
+        field.setFocus();
+        QTest::keyClick(&field, 'x');
+        EXPECT_EQ(block->note()->attributedText().string(), text + 'x');
+        field.clearFocus();
     }
 }
 
