@@ -253,7 +253,7 @@ bool VirtualDesktop::handOver(std::span<const CorvaneTask> lists)
 
 bool VirtualDesktop::isBehind()
 {
-    constexpr qint64 longestWait = 100'000'000;
+    constexpr qint64 longestWait = 130'000'000;
     const std::lock_guard lock(mutex_);
     return isTransmitting_ &&
            Machine::current().clock().uptime() >= transmissionData_.lastSince() + longestWait;
