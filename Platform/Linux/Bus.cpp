@@ -9,6 +9,7 @@
 #include <poll.h>
 
 #include <cerrno>
+#include <limits>
 
 namespace Platform
 {
@@ -61,6 +62,8 @@ Bus::Bus(int (*open)(sd_bus **))
 {
     if (open(&bus_) < 0)
         return;
+    // A service that hangs answers when it goes on.
+    ::sd_bus_set_method_call_timeout(bus_, std::numeric_limits<uint64_t>::max());
     const auto follow = [this](QSocketNotifier::Type type) {
         auto notifier = std::make_unique<QSocketNotifier>(::sd_bus_get_fd(bus_), type);
         QObject::connect(notifier.get(), &QSocketNotifier::activated, [this] { process(); });

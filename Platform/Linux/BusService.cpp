@@ -2,8 +2,6 @@
 
 #include <systemd/sd-bus.h>
 
-#include <limits>
-
 namespace Platform
 {
 
@@ -12,8 +10,6 @@ BusService::BusService(const Object &object, std::function<void(const QVariant &
 {
     if (!bus_.get())
         return;
-    // A desktop that hangs answers when it goes on.
-    ::sd_bus_set_method_call_timeout(bus_.get(), std::numeric_limits<uint64_t>::max());
     const auto changeHandler = [](sd_bus_message *, void *self, sd_bus_error *) {
         static_cast<BusService *>(self)->ask();
         return 0;
