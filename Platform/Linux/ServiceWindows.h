@@ -28,8 +28,9 @@ protected:
     void take(const QVariant &windows);
     bool isTold() const { return isTold_; }
 
-private:
     const std::function<void()> changed_;
+
+private:
     const FrontSource silence_;
     bool isTold_ = false;
     std::unique_ptr<X11Windows> onServer_;
