@@ -36,6 +36,8 @@ QHash<QString, QString> readDesktopGroup(const QString &path, const QString &gro
 /// in small letters, any other program by its path: many have a script "main.py".
 QStringList runningNames(const DesktopEntry &entry);
 bool isNamed(const QString &executable, const QStringList &runningNames);
+/// The program that a command has Java run, such as "java -Xmx1G -jar game.jar"; empty for any other.
+QString jarOf(const QStringList &command);
 /// A desktop file, or a program.
 bool isApplicationFile(const QString &path);
 

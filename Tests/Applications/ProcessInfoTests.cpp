@@ -1,5 +1,6 @@
 #include "Applications/ProcessInfo.h"
 #include "Applications/ProcessMonitor.h"
+#include "Platform/Linux/LinuxPrograms.h"
 #include "Platform/Log.h"
 #include "Support/TestMachine.h"
 
@@ -297,6 +298,134 @@ TEST_F(ProcessInfoTest, TellsScriptsOfOneNameApart)
     const Application two = launch("two");
     EXPECT_FALSE(chosen->application());
     EXPECT_FALSE(named->application());
+}
+
+/// Chosen in each way at one start, and known at the next, at which only that program is in front.
+TEST_F(ProcessInfoTest, TellsProgramsThatOthersRunApartHoweverTheyWereChosen)
+{
+    const Tree tree;
+    const auto write = [&](const QString &name, const QByteArray &text) {
+        QFile file(tree.at(name));
+        QDir().mkpath(QFileInfo(file).path());
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(text);
+    };
+    const QByteArray here = tree.at("").toUtf8();
+    const QByteArray wine = "/opt/wine64-preloader", java = "/opt/jre/bin/java";
+    const struct Program {
+        const char *name;
+        QByteArray program;
+        QByteArrayList arguments;
+        QByteArray file;    ///< that users may choose
+        QByteArray command; ///< of the entry that they may choose
+        const char *windowClass = "";
+        QByteArray image = {};
+    } programs[] = {
+        {"quest", wine, {"C:\\Games\\Quest.exe"}, "Quest.exe", "steam steam://rungameid/47", "steam_app_47"},
+        {"race",
+         wine,
+         {"Z:" + QByteArray(here).replace('/', '\\') + "race.exe"},
+         "race.exe",
+         "wine " + here + "race.exe",
+         "race.exe"},
+        {"blocks",
+         java,
+         {"java", "-cp", "a.jar", "-jar", "blocks.jar"},
+         "blocks.jar",
+         "java -Xmx1G -jar " + here + "blocks.jar --full"},
+        {"bricks",
+         java,
+         {"java", QByteArray(9000, '-'), "-jar", "/out/of/sight/bricks.jar"},
+         "bricks.jar",
+         "env A=b java -jar /out/of/sight/bricks.jar"},
+        {"java", java, {"java", "-cp", "a.jar", "Main"}, java, "java"},
+        {"sketch",
+         "/tmp/.mount_%1/sketch",
+         {"sketch"},
+         "sketch-1.AppImage",
+         here + "sketch-1.AppImage %U",
+         "",
+         here + "sketch-1.AppImage"},
+        {"inkling",
+         "/tmp/.mount_%1/inkling",
+         {"inkling"},
+         "inkling-1.AppImage",
+         here + "inkling-1.AppImage %U",
+         "",
+         here + "inkling-1.AppImage"},
+        {"updated",
+         "/tmp/.mount_%1/updated",
+         {"updated"},
+         "updated-first.AppImage",
+         here + "updated-first.AppImage",
+         "",
+         here + "updated-%1.AppImage"},
+        {"browser", "/opt/browser", {"browser"}, "/opt/browser", "browser", "", here + "inkling-1.AppImage"},
+        {"studio",
+         "/app/extra/studio",
+         {"studio"},
+         "/app/extra/studio",
+         "flatpak run --branch=stable --command=/app/bin/studio org.example.Studio @@u %U @@"},
+    };
+    for (const Program &each : programs) {
+        if (!each.file.startsWith('/'))
+            write(each.file, "PK");
+        write(QString("applications/%1.desktop").arg(each.name),
+              "[Desktop Entry]\nType=Application\nName=A\nExec=" + each.command);
+    }
+
+    /// The windows' applications, in the order of the programs.
+    const auto start = [&](const QString &round) {
+        LinuxPrograms::Windows windows;
+        for (const Program &each : programs) {
+            const qint64 number = &each - programs + 1;
+            const QString process = QString("%1/%2/").arg(round).arg(number);
+            write(process + "stat", "1 (a) S 0 1 1 0 -1 0 0 0 0 0 0 0 0 0 20 0 1 0 0 0 0");
+            write(process + "cmdline", each.arguments.join('\0') + '\0');
+            write(process + "environ",
+                  QByteArray("A=B\0APPIMAGE=", 13) + QByteArray(each.image).replace("%1", round.toUtf8()));
+            QFile::link(QString(each.program).replace("%1", round), tree.at(process + "exe"));
+            QFile::link(tree.at(""), tree.at(process + "cwd"));
+            windows[{number, {each.windowClass}}] = nullptr;
+        }
+        LinuxPrograms known({tree.at("applications")});
+        known.readEntriesAgainWhenChanged();
+        applications.replace(
+            applications.all(),
+            known.applicationsOf(LinuxProcesses(tree.at(round)).read(known.scripts()), windows));
+        Applications shown;
+        for (const auto &[window, application] : windows)
+            shown.push_back(application);
+        return shown;
+    };
+    std::vector<std::pair<QString, QVariantMap>> chosen;
+    for (const Application &application : start("first")) {
+        const Program &each = programs[chosen.size() / 3];
+        const QString file = each.file.startsWith('/') ? QString(each.file) : tree.at(each.file);
+        chosen.emplace_back(
+            QString(each.name) + " running",
+            ProcessInfo::processInfoWithRunningApplication(application)->dictRepresentation());
+        chosen.emplace_back(QString(each.name) + " file", QVariantMap{{"Path", file}});
+        chosen.emplace_back(
+            QString(each.name) + " entry",
+            QVariantMap{{"Path", tree.at(QString("applications/%1.desktop").arg(each.name))}});
+    }
+    for (int number = 0; const Application &application : start("second")) {
+        applications.bringToFront(application);
+        QStringList satisfied;
+        for (const auto &[name, dictionary] : chosen) {
+            ProcessInfo info;
+            info.initWithDictionary(dictionary);
+            if (info.targetLayerSatisfied())
+                satisfied << name;
+        }
+        const Program &each = programs[number++];
+        const QString name = each.name;
+        QStringList expected{name + " running"};
+        if (!each.image.contains("%1")) // or the chosen file is gone
+            expected << name + " file" << name + " entry";
+        EXPECT_EQ(satisfied, expected);
+    }
 }
 
 /// Whoever opens a pipe waits for a writer, as for a file on a network share that hangs.

@@ -253,6 +253,9 @@ TEST(DesktopEntries, AreFoundByWindowOrProgram)
     addEntry(files, "all/Player.desktop", "Name=Player\nStartupWMClass=player-window\nExec=sh -c player");
     addEntry(files, "all/game.desktop", "Name=Game\nExec=/opt/game/start");
     addEntry(files, "all/hidden.desktop", "Name=Hidden\nNoDisplay=true\nExec=hidden");
+    const QByteArray office = "\nExec=/usr/bin/flatpak run --command=office org.example.Office ";
+    addEntry(files, "all/draw.desktop", "Name=Draw" + office + "--draw @@u %U @@");
+    addEntry(files, "all/office.desktop", "Name=Office" + office + "@@u %U @@");
     // Or both changes may fall into one tick of the file system's clock.
     constexpr timespec longAgo[2]{};
     ASSERT_EQ(::utimensat(AT_FDCWD, files.path("own").toUtf8(), longAgo, 0), 0);
@@ -264,6 +267,7 @@ TEST(DesktopEntries, AreFoundByWindowOrProgram)
     EXPECT_EQ(nameOf(entries.entryForProgram("/usr/bin/sh")), "") << "it runs any program";
     EXPECT_EQ(nameOf(entries.entryForProgram("/opt/game/start")), "Game");
     EXPECT_EQ(nameOf(entries.entryForProgram("/opt/other/start")), "") << "many have such a name";
+    EXPECT_EQ(nameOf(entries.entryForProgram("/app/bin/office")), "Office") << "the other is a part of it";
     EXPECT_EQ(nameOf(entries.entryForWindow({"Unknown", "Player-Window"})), "Player");
     EXPECT_EQ(nameOf(entries.entryForWindow({"hidden"})), "");
 
