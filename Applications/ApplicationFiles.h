@@ -12,6 +12,9 @@ enum class ApplicationStyle : qint64 { Unknown, Executable, Application, Folder,
 
 ApplicationStyle defaultStyleForURL(const QString &path);
 
+/// An application, or a program that Wine or Java runs: it can be followed, but opens no files.
+bool canBeFollowed(const QString &path);
+
 /// The application that the program belongs to, with symbolic links resolved.
 QString effectiveURLForExecutableURL(const QString &executable);
 

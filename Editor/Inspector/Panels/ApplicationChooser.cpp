@@ -213,7 +213,7 @@ void ApplicationChooser::itemChosen()
     const QVariant item = popUp_->currentData();
     if (item == otherApplication)
         openPanel_ = chooseApplications(this, localized("Choose an application to open the file or folder."),
-                                        false, [this](const QStringList &paths) {
+                                        ApplicationUse::OpenFile, [this](const QStringList &paths) {
                                             openPanel_ = nullptr;
                                             choose(paths.first());
                                         });

@@ -28,7 +28,7 @@ namespace
 class ApplicationDialog : public QDialog
 {
 public:
-    ApplicationDialog(QWidget *parent, const QString &message, bool allowsSeveral,
+    ApplicationDialog(QWidget *parent, const QString &message, ApplicationUse use,
                       const std::function<void(const QStringList &)> &chosen)
         : QDialog(parent)
     {
@@ -36,11 +36,11 @@ public:
         setWindowTitle(localized("Applications"));
         search_->setAccessibleName(localized("Search"));
         search_->setPlaceholderText(localized("Search"));
-        if (!allowsSeveral)
+        if (use == ApplicationUse::OpenFile)
             list_->view().setSelectionMode(QAbstractItemView::SingleSelection);
         const auto browse = [=, this] {
             choosePath(this, message, "/usr/bin", false, [=, this](const QString &path) {
-                if (isApplicationFile(path)) {
+                if (use == ApplicationUse::Condition ? canBeFollowed(path) : isApplicationFile(path)) {
                     reject();
                     chosen({path});
                 } else {
@@ -130,10 +130,10 @@ QIcon applicationIconNamed(const QString &name)
     return icon.isNull() ? Look::listIcon("ElementIcon/Application") : icon;
 }
 
-QWidget *chooseApplications(QWidget *parent, const QString &message, bool allowsSeveral,
+QWidget *chooseApplications(QWidget *parent, const QString &message, ApplicationUse use,
                             const std::function<void(const QStringList &)> &chosen)
 {
-    auto *dialog = new ApplicationDialog(parent, message, allowsSeveral, chosen);
+    auto *dialog = new ApplicationDialog(parent, message, use, chosen);
     dialog->open();
     return dialog;
 }

@@ -164,7 +164,7 @@ public:
             observations_.observe(name, [this](const Notification &) { controller_.updateViews(); });
         new VXPathDropView(
             &controller, [this](const QStringList &paths) { addPaths({paths.first()}); },
-            [this](const QString &path) { return isEnabled() && isApplicationFile(path) && newFor(path); });
+            [this](const QString &path) { return isEnabled() && canBeFollowed(path) && newFor(path); });
     }
 
     void display(const QVariant &) override
@@ -241,7 +241,8 @@ private:
         menu->addAction(Widgets::menuText(menu->isEmpty() ? localized("Choose application…")
                                                           : localized("Choose other application…")),
                         this, [this] {
-                            chooseApplications(this, localized("Add a required application"), true,
+                            chooseApplications(this, localized("Add a required application"),
+                                               ApplicationUse::Condition,
                                                [this](const QStringList &paths) { addPaths(paths); });
                         });
         menu->open(add_->mapToGlobal(add_->rect().bottomLeft()));

@@ -247,6 +247,30 @@ TEST_F(DesktopPanels, ApplicationsAreDroppedChosenChangedAndRemovedEachInAStep)
     EXPECT_EQ(control<QComboBox>("Require").currentIndex(), -1);
 }
 
+TEST_F(DesktopPanels, ProgramsOfWindowsAndJavaAreTakenForPagesButOpenNoFile)
+{
+    const QString game = file("Game.exe"), blocks = file("Blocks.jar");
+    const auto browse = [&](const QString &path) {
+        click("Browse…");
+        auto *dialog = window.findChild<QFileDialog *>();
+        dialog->findChild<QLineEdit *>("fileNameEdit")->setText(path);
+        static_cast<QDialog *>(dialog)->accept();
+        settle();
+    };
+    const Item block = make("ApplicationElement");
+    select({block});
+    EXPECT_TRUE(dropFiles({game}));
+    trigger(addMenu(), "Choose application…");
+    browse(blocks);
+    EXPECT_EQ(as<ApplicationElement>(block)->processInfoController()->requirementCount(), 2);
+
+    select({make("FinderElement", {{"Path", file("letter.txt")}})});
+    settle();
+    choose("Open With", "Choose application…");
+    browse(game);
+    EXPECT_TRUE(says("\"Game.exe\" is no program."));
+}
+
 TEST_F(DesktopPanels, AnAddressIsOpenedAsTypedInTheChosenBrowser)
 {
     const QString zebra = install("Zebra"), custom = install("Custom Browser");
