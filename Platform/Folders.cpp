@@ -95,6 +95,7 @@ QString logs()
                          : productFolderIn("XDG_STATE_HOME", "/.local/state");
 }
 QString running() { return (usesLibrary() ? userLibrary() : newerData()) + "/Running"; }
+QString dataOfAll() { return QFileInfo(newerData()).path(); }
 QString inMemory(const QString &path)
 {
     const QString folder = formatted("/dev/shm/Gantrix-%u", ::geteuid());

@@ -24,6 +24,8 @@ QString settingsOfHost();
 QString logs();
 /// Where the programs tell each other that they run.
 QString running();
+/// Where all of the user's programs keep their data, each in a folder of its own.
+QString dataOfAll();
 /// What stands in for a path whose disk can't be written: one in memory, below a folder that only the user
 /// may enter. Empty where there is none.
 QString inMemory(const QString &path);

@@ -1,5 +1,6 @@
 #include "Editor/Application/EditorDelegate.h"
 
+#include "Applications/GnomeExtension.h"
 #include "Applications/ProcessMonitor.h"
 #include "Basics/CorvanePrefs.h"
 #include "Basics/CorvaneUndoManager.h"
@@ -287,6 +288,7 @@ void EditorDelegate::followDesktop()
     });
     RunningApplications &applications = Machine::current().applications();
     interestInFront_ = applications.follow(RunningApplications::Programs::WithWindows);
+    GnomeExtension::shared().renew();
     observations_.observe(RunningApplications::frontChanged, &applications,
                           [this](const Notification &) { followFront(); });
     connect(qApp, &QGuiApplication::applicationStateChanged, this, &EditorDelegate::followFront);

@@ -20,6 +20,7 @@ public:
     void quit(const Application &application);
     /// None with null.
     void bringToFront(const Application &application);
+    using RunningApplications::setFrontSource;
 
     /// Several applications quit and start at one go.
     void replace(const Applications &gone, const Applications &started);

@@ -31,10 +31,10 @@ std::unique_ptr<RunningCommand> SimulatedOtherPrograms::runCommand(const QString
         Timer end;
     };
     commandsRun << command;
-    const CommandResult result = commands.value(
-        command.first(),
-        {.failure = Bundle::localized("The simulated machine does not run %1.").arg(command.first()),
-         .hasEnded = false});
+    const CommandResult unknown{
+        .failure = Bundle::localized("The simulated machine does not run %1.").arg(command.first()),
+        .hasEnded = false};
+    const CommandResult result = answer ? answer(command) : commands.value(command.first(), unknown);
     auto running = std::make_unique<Run>();
     running->end.startOnce(
         now(), [=] { finished(result); }, WhileModal::Fire);

@@ -24,6 +24,7 @@ public:
     Outcome outcome;                       ///< of the scripts that start from now on
     double scriptSeconds = 0;              ///< how long they take
     QMap<QString, CommandResult> commands; ///< the programs that are installed, and what they answer
+    std::function<CommandResult(const QStringList &command)> answer; ///< in place of these
     QList<QStringList> commandsRun;
 
     Opening opening(const QUrl &resource, const QString &application) const override;

@@ -1,7 +1,9 @@
+#include "Applications/GnomeExtension.h"
 #include "Basics/CorvaneUndoManager.h"
 #include "Editor/Inspector/Panels/ApplicationDialog.h"
 #include "Editor/Inspector/Panels/ListView.h"
 #include "Editor/Inspector/Panels/Panels.h"
+#include "Editor/Shared/Alerts.h"
 #include "Editor/Shared/EditorResources.h"
 #include "Kit/Layout.h"
 #include "Kit/VXPathDropView.h"
@@ -13,6 +15,7 @@
 #include <QComboBox>
 #include <QGuiApplication>
 #include <QMenu>
+#include <QMessageBox>
 #include <QTreeWidget>
 
 using namespace Platform;
@@ -127,6 +130,55 @@ private:
     Observations observations_;
 };
 
+/// Says so while nobody tells which application is in front, and what can be done about it.
+class FrontSourceView : public QWidget
+{
+public:
+    FrontSourceView()
+    {
+        Layout::fill(*this, Layout::column({remark_, Layout::aligned(add_, Qt::AlignRight)}));
+    }
+
+    void display(bool needsFront)
+    {
+        const FrontSource source = Machine::current().applications().frontSource();
+        const bool lacksExtension = source == FrontSource::MissingExtension;
+        const bool isAdded = lacksExtension && GnomeExtension::shared().isAdded();
+        remark_->setText(
+            isAdded ? localized("GNOME has Gantrix's extension now. It works from the next login on.")
+                    : (lacksExtension
+                           ? localized("GNOME tells only its own extensions which application is in front.")
+                           : localized("This desktop tells no program which application is in front.")) +
+                          ' ' + localized("Only \"Running\" and \"Not Running\" can be relied on."));
+        add_->setVisible(lacksExtension && !isAdded);
+        setVisible(needsFront && source != FrontSource::Desktop);
+    }
+
+private:
+    void ask()
+    {
+        QMessageBox *alert = makeAlert(
+            localized("Do you want to add Gantrix's extension to GNOME?"),
+            localized("It tells Gantrix, and any other program that you run, which applications have windows "
+                      "and which of them is in front. It tells no titles and no contents."),
+            window());
+        alert->setIcon(QMessageBox::Question);
+        alert->addButton(localized("Cancel"), QMessageBox::RejectRole);
+        QPushButton *add = alert->addButton(localized("Add Extension"), QMessageBox::AcceptRole);
+        alert->setDefaultButton(add);
+        connect(add, &QPushButton::clicked, [] {
+            GnomeExtension::shared().add([](const QString &failure) {
+                if (!failure.isEmpty())
+                    showAlert(localized("The extension could not be added."), failure);
+            });
+        });
+        alert->open();
+    }
+
+    QLabel *const remark_ = Widgets::label();
+    QPushButton *const add_ = Widgets::button(localized("Add Extension…"), [this] { ask(); });
+};
+
 /// The applications that all the inspected groups, or Application blocks, ask for.
 class ProcessInfoParentController : public ListView
 {
@@ -159,8 +211,10 @@ public:
                         localized("Remove the currently selected applications"));
         setFocusProxy(mode_); // it stands above the list
         setTabOrder(mode_, &list_->view());
-        layout_->addWidget(remark_);
-        for (const NotificationName &name : {ApplicationNameFound, EditorResourcesApplicationIconFound})
+        layout_->addWidget(frontSource_);
+        for (const NotificationName &name :
+             {ApplicationNameFound, EditorResourcesApplicationIconFound,
+              RunningApplications::frontSourceChanged, GnomeExtension::wasAdded})
             observations_.observe(name, [this](const Notification &) { controller_.updateViews(); });
         new VXPathDropView(
             &controller, [this](const QStringList &paths) { addPaths({paths.first()}); },
@@ -198,7 +252,7 @@ public:
             list_->select({});
         interest_ = isEnabled() ? Machine::current().applications().follow(RunningApplications::Programs::All)
                                 : nullptr;
-        remark_->setVisible(needsFront && desktopHidesWindows());
+        frontSource_->display(needsFront);
     }
 
 private:
@@ -276,9 +330,7 @@ private:
     std::shared_ptr<void> interest_; ///< so that programs without windows are known when the menu opens
     QComboBox *mode_ = new Widgets::WithoutWheel<QComboBox>;
     QPushButton *add_;
-    QLabel *remark_ =
-        Widgets::label(localized("Under Wayland no program is told which application is in front. "
-                                 "Only \"Running\" and \"Not Running\" can be relied on."));
+    FrontSourceView *frontSource_ = new FrontSourceView;
     Observations observations_;
 };
 

@@ -1,5 +1,6 @@
 #include "Editor/Inspector/InspectorWindow.h"
 
+#include "Applications/GnomeExtension.h"
 #include "Applications/ProcessInfoController.h"
 #include "Applications/ProcessMonitor.h"
 #include "Basics/CorvanePrefs.h"
@@ -15,6 +16,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QMenuBar>
+#include <QMessageBox>
 #include <QMimeData>
 #include <QPlainTextEdit>
 #include <QTabBar>
@@ -178,6 +180,107 @@ TEST_F(DesktopPanels, AGroupWaitsForTheRunningProgramThatItIsGiven)
     EXPECT_EQ(group("A")->processInfoController().requirementCount(), 0);
     EXPECT_EQ(group("C")->processInfoController().requirementCount(), 0);
     EXPECT_TRUE(group("C")->processInfoController().enabled());
+}
+
+/// On GNOME, whose settings and version it gives.
+class GnomePanels : public DesktopPanels
+{
+protected:
+    GnomePanels()
+    {
+        testMachine().otherPrograms().answer = [this](const QStringList &command) -> CommandResult {
+            if (command.first() == "gnome-shell")
+                return {version};
+            if (command[1] == "set" && takesSettings)
+                settings[command[3]] = command[4].toUtf8();
+            return {command[1] == "get" ? settings[command[3]] : QByteArray()};
+        };
+        applications.setFrontSource(FrontSource::MissingExtension);
+        const Item block = make("ApplicationElement");
+        as<ApplicationElement>(block)->doAddProcessInfo(
+            ProcessInfo::processInfoWithPath(install("Editor"), ProcessInfo::Foreground));
+        select({block});
+    }
+
+    /// Answers what the editor says then, if that is an alert.
+    QString addExtension()
+    {
+        click("Add Extension…");
+        click("Add Extension");
+        auto *alert = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
+        const QString told = alert ? alert->informativeText() : QString();
+        delete alert;
+        return told;
+    }
+    static QByteArray installed(const QString &name)
+    {
+        QFile installed(Folders::home() + "/.local/share/gnome-shell/extensions/windows@gantrix.halvex.com/" +
+                        name);
+        return installed.open(QFile::ReadOnly) ? installed.readAll() : QByteArray();
+    }
+
+    QByteArray version = "GNOME Shell 48.7\n";
+    QMap<QString, QByteArray> settings{
+        {"disable-user-extensions", "false\n"},
+        {"enabled-extensions", "['dock@example.org', 'menu@example.org']\n"},
+        {"disabled-extensions", "['windows@gantrix.halvex.com', 'clock@example.org']\n"}};
+    bool takesSettings = true;
+};
+
+TEST_F(GnomePanels, TheUserIsOfferedTheExtensionThatTellsWhoIsInFront)
+{
+    const QString limits = R"( Only "Running" and "Not Running" can be relied on.)";
+    EXPECT_TRUE(says("GNOME tells only its own extensions which application is in front." + limits));
+    EXPECT_EQ(addExtension(), "");
+    EXPECT_EQ(settings["enabled-extensions"],
+              "['dock@example.org', 'menu@example.org', 'windows@gantrix.halvex.com']");
+    EXPECT_EQ(settings["disabled-extensions"], "['clock@example.org']");
+    EXPECT_TRUE(installed("extension.js").endsWith("\nexport default Windows;\n"));
+    EXPECT_TRUE(installed("metadata.json").contains("\"48\""));
+    EXPECT_TRUE(says("GNOME has Gantrix's extension now. It works from the next login on."));
+    EXPECT_FALSE(control<QAbstractButton>("Add Extension…").isVisible());
+
+    applications.setFrontSource(FrontSource::Nobody);
+    settle();
+    EXPECT_TRUE(says("This desktop tells no program which application is in front." + limits));
+    applications.setFrontSource(FrontSource::Desktop);
+    settle();
+    EXPECT_FALSE(says("This desktop tells no program which application is in front." + limits));
+}
+
+TEST_F(GnomePanels, AnExtensionThatCannotBeAddedIsNoneThatWorksFromTheNextLoginOn)
+{
+    takesSettings = false;
+    EXPECT_EQ(addExtension(), "GNOME's settings could not be written.");
+    takesSettings = true;
+    settings["disable-user-extensions"] = "true\n";
+    EXPECT_TRUE(addExtension().startsWith("All extensions are switched off in GNOME."));
+    settings["disable-user-extensions"] = "false\n";
+    QDir(Folders::home() + "/.local/share/gnome-shell").removeRecursively();
+    file(".local/share/gnome-shell");
+    EXPECT_TRUE(addExtension().contains("File exists"));
+    EXPECT_TRUE(control<QAbstractButton>("Add Extension…").isVisible());
+    QFile::remove(Folders::home() + "/.local/share/gnome-shell");
+    settings["enabled-extensions"] = "@as []\n";
+    EXPECT_EQ(addExtension(), "");
+    EXPECT_EQ(settings["enabled-extensions"], "['windows@gantrix.halvex.com']");
+}
+
+TEST_F(GnomePanels, OnlyAnExtensionThatIsThereIsRenewed)
+{
+    const auto before = settings;
+    GnomeExtension::shared().renew();
+    settle();
+    EXPECT_EQ(installed("extension.js"), "");
+    const QString folder = ".local/share/gnome-shell/extensions/windows@gantrix.halvex.com/";
+    file(folder + "extension.js", "older");
+    file(folder + "metadata.json", "older");
+    version = "GNOME Shell 43.9\n";
+    GnomeExtension::shared().renew();
+    settle();
+    EXPECT_TRUE(installed("extension.js").endsWith("\nfunction init() {\n    return new Windows();\n}\n"));
+    EXPECT_TRUE(installed("metadata.json").contains("\"43\""));
+    EXPECT_EQ(settings, before) << "it stays off";
 }
 
 TEST_F(DesktopPanels, TheIconsOfApplicationsComeWhenTheirFilesHaveAnswered)
@@ -451,6 +554,7 @@ TEST_F(DesktopPanels, FilledPanelsFitTheWindow)
     const QString editor = install("Text Editor");
     testMachine().otherPrograms().applications = {editor};
     testMachine().desktop().position.reset();
+    applications.setFrontSource(FrontSource::MissingExtension);
     const Item waiting = make("ApplicationElement");
     for (const auto &[path, layer] : {std::pair(editor, ProcessInfo::NotBackground),
                                       {install("Image Manipulation Program"), ProcessInfo::Foreground}})
