@@ -30,7 +30,7 @@ struct RunningApplication {
     /// Otherwise the bundle is one of those that start the program.
     bool isNamedByWindows = false;
 
-    /// The same for all applications that one run of a program is.
+    /// The same for all applications that one run of a program is; 0 where only its windows are known.
     qint64 run = 0;
 };
 

@@ -32,6 +32,8 @@ public:
     /// Fills in the windows' applications. The processes are in the order of their numbers. An application
     /// stays the same object while it runs.
     Applications applicationsOf(const std::vector<LinuxProcess> &processes, Windows &windows);
+    /// The same for all windows of a program; 0 where none runs that they could mean.
+    qint64 processWithNames(const QStringList &names, const std::vector<LinuxProcess> &processes);
     const QHash<QString, QString> &scripts() const { return entries_.scripts(); }
 
 private:
