@@ -10,10 +10,10 @@
 namespace Platform
 {
 
-/// The user's programs. The X server tells when windows come, go or take the keyboard; a program that has
-/// shown a window remains one that users see until it ends. Without an X server no program is in front.
+/// The user's programs. The desktop tells when windows come, go or take the keyboard; a program that has
+/// shown a window remains one that users see until it ends.
 ///
-/// Asking the server and reading processes and desktop files takes milliseconds, which no key may wait, and
+/// Asking the desktop and reading processes and desktop files takes milliseconds, which no key may wait, and
 /// on a network share that hangs for ever: a thread of its own does it, from the first question on, and the
 /// main thread hears only of changes. The other programs of our product are known at once.
 class LinuxApplications : public RunningApplications

@@ -9,28 +9,49 @@
 #include <wayland-server.h>
 #include <xkbcommon/xkbcommon.h>
 
-/// A Wayland desktop without a screen or windows, on the main loop of the test. It gives each program the map
-/// of its keyboard, with all layouts side by side.
-class WaylandDesktop
+/// A Wayland desktop without a screen, on the main loop of the test.
+class WaylandServer
 {
 public:
-    WaylandDesktop(const QString &folder, const char *layouts, const char *variants = "",
-                   const char *options = "")
+    explicit WaylandServer(const QString &folder)
     {
         qputenv("XDG_RUNTIME_DIR", folder.toUtf8());
         qputenv("WAYLAND_DISPLAY", ::wl_display_add_socket_auto(display_));
-        ::wl_global_create(display_, &wl_seat_interface, 1, this, bindSeat);
         QObject::connect(&notifier_, &QSocketNotifier::activated, [this] {
             ::wl_event_loop_dispatch(::wl_display_get_event_loop(display_), 0);
             ::wl_display_flush_clients(display_);
         });
-        setLayouts(layouts, variants, options);
     }
-    ~WaylandDesktop()
+    ~WaylandServer()
     {
         notifier_.setEnabled(false);
         ::wl_display_destroy_clients(display_);
         ::wl_display_destroy(display_);
+    }
+    WaylandServer(const WaylandServer &) = delete;
+
+protected:
+    wl_display *const display_ = ::wl_display_create();
+
+private:
+    QSocketNotifier notifier_{::wl_event_loop_get_fd(::wl_display_get_event_loop(display_)),
+                              QSocketNotifier::Read};
+};
+
+/// It gives each program the map of its keyboard, with all layouts side by side.
+class WaylandDesktop : public WaylandServer
+{
+public:
+    WaylandDesktop(const QString &folder, const char *layouts, const char *variants = "",
+                   const char *options = "")
+        : WaylandServer(folder)
+    {
+        ::wl_global_create(display_, &wl_seat_interface, 1, this, bindSeat);
+        setLayouts(layouts, variants, options);
+    }
+    ~WaylandDesktop()
+    {
+        ::wl_display_destroy_clients(display_);
         ::xkb_keymap_unref(keymap_);
         ::xkb_context_unref(context_);
     }
@@ -100,9 +121,6 @@ private:
         std::free(text);
     }
 
-    wl_display *const display_ = ::wl_display_create();
-    QSocketNotifier notifier_{::wl_event_loop_get_fd(::wl_display_get_event_loop(display_)),
-                              QSocketNotifier::Read};
     xkb_context *const context_ = ::xkb_context_new(XKB_CONTEXT_NO_FLAGS);
     xkb_keymap *keymap_ = nullptr;
     std::vector<wl_resource *> keyboards_;
