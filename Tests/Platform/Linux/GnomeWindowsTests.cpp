@@ -1,11 +1,11 @@
 #include "Platform/Linux/Bus.h"
 #include "Platform/Linux/LinuxMachine.h"
 #include "Platform/Linux/LinuxProcesses.h"
+#include "Support/BecomesTrue.h"
 #include "Support/BusDaemon.h"
 #include "Support/XServer.h"
 
 #include <QCoreApplication>
-#include <QDeadlineTimer>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -124,12 +124,6 @@ protected:
         interest = applications().follow(RunningApplications::Programs::WithWindows);
     }
     RunningApplications &applications() { return machine->applications(); }
-    static bool becomesTrue(const std::function<bool()> &condition)
-    {
-        for (const QDeadlineTimer deadline(20'000); !condition() && !deadline.hasExpired();)
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 100);
-        return condition();
-    }
     bool comesToFront(const char *expected, FrontSource source = FrontSource::Desktop)
     {
         return becomesTrue([&] {

@@ -1,4 +1,5 @@
 #include "Platform/Linux/KdeWindows.h"
+#include "Support/BecomesTrue.h"
 #include "Support/BusDaemon.h"
 
 #include <QCoreApplication>
@@ -103,12 +104,6 @@ class KdeWindowsTest : public testing::Test
 protected:
     KdeWindowsTest() { qunsetenv("DISPLAY"); }
 
-    static bool becomesTrue(const std::function<bool()> &condition)
-    {
-        for (const QDeadlineTimer deadline(20'000); !condition() && !deadline.hasExpired();)
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 100);
-        return condition();
-    }
     static bool isInFront(DesktopWindows &windows, const char *name)
     {
         return windows.active().names == (*name ? QStringList(name) : QStringList());

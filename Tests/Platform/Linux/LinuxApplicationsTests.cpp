@@ -2,10 +2,10 @@
 #include "Platform/Linux/LinuxMachine.h"
 #include "Platform/Linux/LinuxPrograms.h"
 #include "Platform/Linux/X11Windows.h"
+#include "Support/BecomesTrue.h"
 #include "Support/XServer.h"
 
 #include <QCoreApplication>
-#include <QDeadlineTimer>
 #include <QDir>
 #include <QTemporaryDir>
 
@@ -392,12 +392,6 @@ protected:
                           XA_WINDOW, 32, PropModeReplace,
                           reinterpret_cast<const unsigned char *>(windows.data()), int(windows.size()));
         ::XSync(manager->display, False);
-    }
-    static bool becomesTrue(const std::function<bool()> &condition, int milliseconds = 20'000)
-    {
-        for (const QDeadlineTimer deadline(milliseconds); !condition() && !deadline.hasExpired();)
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 100);
-        return condition();
     }
     bool comesToFront(const char *expected)
     {

@@ -1,12 +1,12 @@
 #include "Platform/Linux/WaylandWindows.h"
 
 #include "Platform/Linux/LinuxMachine.h"
+#include "Support/BecomesTrue.h"
 #include "Support/ListeningSocket.h"
 #include "Support/WaylandDesktop.h"
 #include "Support/XServer.h"
 
 #include <QCoreApplication>
-#include <QDeadlineTimer>
 #include <QDir>
 #include <QProcess>
 #include <QTemporaryDir>
@@ -126,12 +126,6 @@ protected:
         EXPECT_TRUE(becomesTrue([this] { return !machine_->applications().isCatchingUp(); }));
     }
 
-    static bool becomesTrue(const std::function<bool()> &condition)
-    {
-        for (const QDeadlineTimer deadline(20'000); !condition() && !deadline.hasExpired();)
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 100);
-        return condition();
-    }
     bool comesToFront(const char *name)
     {
         return becomesTrue([&] {
