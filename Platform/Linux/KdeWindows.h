@@ -1,9 +1,9 @@
 #pragma once
 
 #include "Platform/Linux/BusService.h"
+#include "Platform/Linux/KdeScript.h"
 #include "Platform/Linux/ServiceWindows.h"
 
-#include <QTemporaryFile>
 #include <QTimer>
 
 namespace Platform
@@ -18,13 +18,11 @@ public:
     Window active() override { return isLocked_ ? Window() : ServiceWindows::active(); }
 
 private:
-    void loadScript();
-    void startScript(sd_bus_message *answer);
+    void startScript();
 
-    QTemporaryFile script_;
     QTimer nextTry_;
-    QByteArray manager_; ///< the address of the window manager, which alone is heard
     Bus bus_;
+    KdeScript script_;
     /// The lock screen is a window as well, and may have yet to come, or fail to.
     bool isLocked_ = false;
     BusService lock_;

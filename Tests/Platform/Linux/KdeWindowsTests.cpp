@@ -63,6 +63,10 @@ public:
     }
 
 private:
+    static int isScriptLoaded(sd_bus_message *call, void *, sd_bus_error *)
+    {
+        return ::sd_bus_reply_method_return(call, "b", 0);
+    }
     static int loadScript(sd_bus_message *call, void *self, sd_bus_error *)
     {
         const char *path = nullptr;
@@ -74,7 +78,7 @@ private:
     {
         auto *self = static_cast<WindowManager *>(manager);
         EXPECT_TRUE(self->script_.open(QFile::ReadOnly));
-        const QRegularExpression address(R"re(callDBus\("(:[^"]+)")re");
+        const QRegularExpression address(R"re(listener = "(:[^"]+)")re");
         self->listener_ = address.match(self->script_.readAll()).captured(1).toUtf8();
         self->tell(self->bus_);
         return ::sd_bus_reply_method_return(call, "");
@@ -85,6 +89,7 @@ private:
     }
     static constexpr sd_bus_vtable scriptMethods[] = {
         SD_BUS_VTABLE_START(0),
+        SD_BUS_METHOD("isScriptLoaded", "s", "b", isScriptLoaded, SD_BUS_VTABLE_UNPRIVILEGED),
         SD_BUS_METHOD("loadScript", "ss", "i", loadScript, SD_BUS_VTABLE_UNPRIVILEGED),
         SD_BUS_METHOD("start", "", "", start, SD_BUS_VTABLE_UNPRIVILEGED), SD_BUS_VTABLE_END};
     static constexpr sd_bus_vtable lockMethods[] = {
