@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Platform/Linux/BusService.h"
 #include "Platform/Linux/ServiceWindows.h"
 
 namespace Platform
@@ -12,9 +11,11 @@ class GnomeWindows : public ServiceWindows
 {
 public:
     explicit GnomeWindows(std::function<void()> changed)
-        : ServiceWindows(std::move(changed), FrontSource::MissingExtension)
+        : ServiceWindows(
+              std::move(changed), FrontSource::MissingExtension,
+              {"org.gnome.ScreenSaver", "/org/gnome/ScreenSaver", "org.gnome.ScreenSaver", {"GetActive"}})
     {
-        extension_.waitForAnswers(longestStart);
+        extension_.waitForAnswers(restOfStart());
     }
 
 private:

@@ -17,40 +17,44 @@ bool isWindow(const QVariant &told)
 
 } // namespace
 
-ServiceWindows::ServiceWindows(std::function<void()> changed, FrontSource silence)
-    : changed_(std::move(changed)), silence_(silence), onServer_(std::make_unique<X11Windows>(changed_))
+ServiceWindows::ServiceWindows(std::function<void()> changed, FrontSource silence,
+                               const BusService::Object &lock)
+    : changed_(std::move(changed)), silence_(silence), lock_(lock, [this](const QVariant &isLocked) {
+          isLocked_ = isLocked.toBool();
+          changed_();
+      })
 {
+    lock_.waitForAnswers(restOfStart());
 }
 
 std::vector<DesktopWindows::Window> ServiceWindows::all()
 {
-    std::vector<Window> windows = onServer_->all();
+    std::vector<Window> windows = onServer_.all();
     std::ranges::copy(own_, std::back_inserter(windows));
     return windows;
 }
 
-DesktopWindows::Window ServiceWindows::active() { return active_ ? *active_ : onServer_->active(); }
+DesktopWindows::Window ServiceWindows::active()
+{
+    if (isLocked_)
+        return {};
+    return active_ ? *active_ : onServer_.active();
+}
 
 void ServiceWindows::take(const QVariant &windows)
 {
     const QVariantList all = windows.toList();
-    const bool isTold = windows.typeId() == QMetaType::QVariantList && std::ranges::all_of(all, isWindow);
-    const bool wasTold = std::exchange(isTold_, isTold);
-    if (isTold || wasTold)
-        active_ = Window();
-    if (isTold) {
-        own_.clear();
-        for (const QVariant &each : all) {
-            const QVariantList values = each.toList();
-            const Window window{values[0].toLongLong(), values[1].toStringList()};
-            const bool isOnServer = !window.processId && window.names.isEmpty();
-            if (!isOnServer)
-                own_.push_back(window);
-            if (values[2].toBool())
-                active_ = isOnServer ? std::nullopt : std::optional(window);
-        }
-        if (!wasTold) // the desktop may have started anew, and its X server with it
-            onServer_ = std::make_unique<X11Windows>(changed_);
+    isTold_ = windows.typeId() == QMetaType::QVariantList && std::ranges::all_of(all, isWindow);
+    own_.clear();
+    active_ = isTold_ ? std::optional(Window()) : std::nullopt;
+    for (const QVariant &each : isTold_ ? all : QVariantList()) {
+        const QVariantList values = each.toList();
+        const Window window{values[0].toLongLong(), values[1].toStringList()};
+        const bool isOnServer = !window.processId && window.names.isEmpty();
+        if (!isOnServer)
+            own_.push_back(window);
+        if (values[2].toBool())
+            active_ = isOnServer ? std::nullopt : std::optional(window);
     }
     changed_();
 }

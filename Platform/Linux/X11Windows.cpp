@@ -15,11 +15,12 @@ namespace Platform
 
 struct X11Windows::Parts {
     std::function<void()> changed;
-    std::unique_ptr<X11Connection> connection = X11Connection::open();
-    std::unique_ptr<QSocketNotifier> notifier;
-    std::map<::Window, X11Windows::Window> known;
+    std::unique_ptr<X11Connection> connection = nullptr;
+    std::unique_ptr<QSocketNotifier> notifier = nullptr;
+    std::map<::Window, X11Windows::Window> known = {};
 
     bool hasServer() const { return connection && !connection->isLost; }
+    void connect();
     const X11Windows::Window &window(::Window number);
     void readEvents();
     void readEventsLater();
@@ -77,7 +78,7 @@ const X11Windows::Window &X11Windows::Parts::window(::Window number)
 
 void X11Windows::Parts::readEvents()
 {
-    bool mayHaveChanged = connection->isLost;
+    bool mayHaveChanged = false;
     while (!connection->isLost && ::XPending(connection->display) > 0) {
         XEvent event;
         ::XNextEvent(connection->display, &event);
@@ -89,7 +90,7 @@ void X11Windows::Parts::readEvents()
         }
     }
     notifier->setEnabled(!connection->isLost);
-    if (mayHaveChanged)
+    if (mayHaveChanged || connection->isLost)
         changed();
 }
 
@@ -102,16 +103,24 @@ void X11Windows::Parts::readEventsLater()
             notifier.get(), [this] { readEvents(); }, Qt::QueuedConnection);
 }
 
+void X11Windows::Parts::connect()
+{
+    if (notifier)
+        notifier.release()->deleteLater(); // it may be telling us of the end right now
+    known.clear();
+    connection = X11Connection::open();
+    if (!connection)
+        return;
+    Display *display = connection->display;
+    ::XSelectInput(display, connection->root, PropertyChangeMask);
+    ::XFlush(display);
+    notifier = std::make_unique<QSocketNotifier>(ConnectionNumber(display), QSocketNotifier::Read);
+    QObject::connect(notifier.get(), &QSocketNotifier::activated, [this] { readEvents(); });
+}
+
 X11Windows::X11Windows(std::function<void()> changed) : parts_(std::make_unique<Parts>(std::move(changed)))
 {
-    if (!parts_->connection)
-        return;
-    Display *display = parts_->connection->display;
-    ::XSelectInput(display, parts_->connection->root, PropertyChangeMask);
-    ::XFlush(display);
-    parts_->notifier = std::make_unique<QSocketNotifier>(ConnectionNumber(display), QSocketNotifier::Read);
-    QObject::connect(parts_->notifier.get(), &QSocketNotifier::activated,
-                     [parts = parts_.get()] { parts->readEvents(); });
+    parts_->connect();
 }
 
 X11Windows::~X11Windows() = default;
@@ -119,6 +128,8 @@ X11Windows::~X11Windows() = default;
 std::vector<X11Windows::Window> X11Windows::all()
 {
     std::vector<Window> windows;
+    if (!parts_->hasServer()) // a Wayland desktop starts it anew
+        parts_->connect();
     if (!parts_->hasServer())
         return windows;
     const auto numbers =

@@ -173,25 +173,42 @@ TEST_F(GnomeWindowsTest, FollowWhatTheExtensionTells)
     EXPECT_EQ(applications().front(), before);
 }
 
-/// This process shows a window there, of which the extension tells only that it has the keyboard.
+/// An X server on which this process has a window, the one in front there.
+struct ServerWithWindow {
+    const XServer server;
+    const std::unique_ptr<X11Connection> manager = X11Connection::open();
+
+    ServerWithWindow()
+    {
+        const ::Window window = ::XCreateSimpleWindow(manager->display, manager->root, 0, 0, 9, 9, 0, 0, 0);
+        for (const char *property : {"_NET_CLIENT_LIST", "_NET_ACTIVE_WINDOW"})
+            ::XChangeProperty(manager->display, manager->root,
+                              ::XInternAtom(manager->display, property, False), XA_WINDOW, 32,
+                              PropModeReplace, reinterpret_cast<const unsigned char *>(&window), 1);
+        ::XSync(manager->display, False);
+    }
+};
+
+/// Of these the extension tells only which has the keyboard.
 TEST_F(GnomeWindowsTest, LeaveWindowsOnTheXServerToThatServer)
 {
-    const XServer server;
-    ASSERT_TRUE(server.isRunning());
-    const auto manager = X11Connection::open();
-    const ::Window window = ::XCreateSimpleWindow(manager->display, manager->root, 0, 0, 10, 10, 0, 0, 0);
-    for (const char *property : {"_NET_CLIENT_LIST", "_NET_ACTIVE_WINDOW"})
-        ::XChangeProperty(manager->display, manager->root, ::XInternAtom(manager->display, property, False),
-                          XA_WINDOW, 32, PropModeReplace, reinterpret_cast<const unsigned char *>(&window),
-                          1);
-    ::XSync(manager->display, False);
+    std::optional<ServerWithWindow> server(std::in_place);
     follow();
     ASSERT_TRUE(comesToFront("PlatformTests", FrontSource::MissingExtension))
         << "as long as nobody else tells";
     Shell shell({{0, nullptr}, {one.processId(), "one", true}});
     EXPECT_TRUE(comesToFront("one"));
+    shell.disable();
+    EXPECT_TRUE(comesToFront("PlatformTests", FrontSource::MissingExtension));
+    shell.enable();
     shell.tell({{0, nullptr, true}, {one.processId(), "one"}});
     EXPECT_TRUE(comesToFront("PlatformTests"));
+
+    server.reset();
+    EXPECT_TRUE(comesToFront(""));
+    server.emplace();
+    shell.tell({{0, nullptr, true}, {one.processId(), "one"}});
+    EXPECT_TRUE(comesToFront("PlatformTests")) << "the desktop has started it anew";
 }
 
 } // namespace
