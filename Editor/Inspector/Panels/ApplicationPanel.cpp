@@ -237,7 +237,7 @@ public:
             layers.push_back({layer, ProcessInfo::stringForLayer(layer)});
         }
         std::vector<CellList::Row> rows;
-        bool needsFront = false;
+        bool needsFront = isEnabled() && requirements_.empty(); // as the next one will
         for (const Requirement &each : requirements_) {
             rows.push_back({each->URL(),
                             {{each->displayName(), {}, applicationIcon(each->URL()), each->URL()},

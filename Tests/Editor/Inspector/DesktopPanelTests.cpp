@@ -246,6 +246,10 @@ TEST_F(GnomePanels, TheUserIsOfferedTheExtensionThatTellsWhoIsInFront)
     applications.setFrontSource(FrontSource::Desktop);
     settle();
     EXPECT_FALSE(says("This desktop tells no program which application is in front." + limits));
+    applications.setFrontSource(FrontSource::Nobody);
+    select({make("ApplicationElement")});
+    EXPECT_TRUE(says("This desktop tells no program which application is in front." + limits))
+        << "whose menu therefore lacks the programs that people see";
 }
 
 TEST_F(GnomePanels, AnExtensionThatCannotBeAddedIsNoneThatWorksFromTheNextLoginOn)
