@@ -388,7 +388,8 @@ TEST(GantrixHelperTest, TypesWithTheLayoutThatTheUserHasOnXorg)
     EXPECT_EQ(machine.waitForLine("Typed"), text);
     press({"y", "z", "ret"});
     EXPECT_EQ(machine.waitForLine("Typed"), "Typed: zy.");
-    press({"caps_lock", "f1"});
+    press({"caps_lock"});
+    machine.controlAfterAWhile("sendkey f1"); // the server tells of the light a moment later
     EXPECT_EQ(machine.waitForLine("Typed"), text);
     press({"f3"}); // at the first event the server makes a device for the pen
     machine.controlAfterAWhile("sendkey f3");
