@@ -78,11 +78,6 @@ const QRectF &deviceScreen()
     return screen;
 }
 
-qint32 devicePosition(double distance, double length)
-{
-    return qint32(std::clamp(distance / length, 0.0, 1.0) * UinputDevice::largest);
-}
-
 } // namespace
 
 LinuxDesktop::LinuxDesktop()
@@ -252,10 +247,10 @@ void LinuxDesktop::postPointer(PointerEvent, QPointF position, quint64)
     } else if (mouse_ && !hasX11Pointer_) {
         // The kernel passes over what an axis has already, though another mouse may have moved the pointer
         // since.
-        const qint32 x = devicePosition(position.x() - all.x(), all.width());
+        const qint32 x = UinputDevice::positionOf(position.x() - all.x(), all.width());
         mouse_->send({{EV_ABS, ABS_X, x ^ 1},
                       {EV_ABS, ABS_X, x},
-                      {EV_ABS, ABS_Y, devicePosition(position.y() - all.y(), all.height())}});
+                      {EV_ABS, ABS_Y, UinputDevice::positionOf(position.y() - all.y(), all.height())}});
     }
 }
 

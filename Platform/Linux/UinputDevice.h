@@ -2,6 +2,7 @@
 
 #include <QString>
 
+#include <algorithm>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -22,6 +23,12 @@ public:
         std::vector<quint16> lights = {};
     };
     static constexpr qint32 largest = 0xFFFF;
+    /// Where an absolute axis means that pixel of so many. Desktops cut off what is behind the point, so it
+    /// is the middle.
+    static qint32 positionOf(double pixel, double pixels)
+    {
+        return qint32(std::clamp((pixel + 0.5) / pixels, 0.0, 1.0) * largest);
+    }
     static constexpr char node[] = "/dev/uinput";
     static constexpr char keyboard[] = "Virtual keyboard"; ///< the name of the one that types
 

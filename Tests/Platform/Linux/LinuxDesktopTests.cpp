@@ -222,6 +222,15 @@ TEST(UinputDevice, TellsAMissingNodeFromMissingRights)
                 testing::ContainsRegex("may not use.*sudo .*GantrixDriverTool"));
 }
 
+/// The desktop works out the pixel as libinput does.
+TEST(UinputDevice, MeansThePixelThatItIsGiven)
+{
+    for (const int pixels : {800, 1920, 7680})
+        for (int pixel = 0; pixel < pixels; ++pixel)
+            ASSERT_EQ(UinputDevice::positionOf(pixel, pixels) * qint64(pixels) / (UinputDevice::largest + 1),
+                      pixel);
+}
+
 TEST_F(LinuxDesktopTest, FindsTheWindowsOfTheProgramInFront)
 {
     LinuxDesktop desktop;
