@@ -51,6 +51,8 @@ public:
     virtual void postScroll(int vertical, int horizontal, int third) = 0;
     virtual void postPointer(PointerEvent kind, QPointF position, quint64 flags) = 0;
     virtual void postPointerDistance(QPointF distance) = 0;
+    /// Whether the pointer goes farther or less far than such a distance, depending on the speed.
+    virtual bool acceleratesDistances() const = 0;
 
     /// Whether a key press that reaches one of our windows was posted by us. The code is the kernel's; the
     /// time is the window system's for that event, in milliseconds, or 0 for the present.

@@ -127,12 +127,13 @@ struct WindowPointerTask {
 /// tasks looks at it.
 struct PointerReturn {
     bool isDue = false;                   ///< the pointer has moved there and not back
-    std::optional<QPointF> position = {}; ///< nothing where the desktop doesn't tell
+    std::optional<QPointF> position = {}; ///< nothing where the opposite distance leads back
 };
 
 /// Notes where the pointer is.
 struct RememberPointerTask {
     std::shared_ptr<PointerReturn> place;
+    bool isForDistance = false; ///< rather than for a move to a place
 };
 
 /// Moves the pointer to where it was noted, once. Where that isn't known, it moves by the distance.

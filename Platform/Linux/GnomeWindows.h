@@ -10,6 +10,10 @@ namespace Platform
 class GnomeWindows : public ServiceWindows
 {
 public:
+    static constexpr auto service = "org.gnome.Shell";
+    static constexpr auto path = "/com/halvex/Gantrix/Windows";
+    static constexpr auto interface = "com.halvex.Gantrix.Windows";
+
     explicit GnomeWindows(std::function<void()> changed)
         : ServiceWindows(
               std::move(changed), FrontSource::MissingExtension,
@@ -19,9 +23,8 @@ public:
     }
 
 private:
-    BusService extension_{
-        {"org.gnome.Shell", "/com/halvex/Gantrix/Windows", "com.halvex.Gantrix.Windows", {"Get"}},
-        [this](const QVariant &windows) { take(windows); }};
+    BusService extension_{{service, path, interface, {"Get"}},
+                          [this](const QVariant &windows) { take(windows); }};
 };
 
 } // namespace Platform

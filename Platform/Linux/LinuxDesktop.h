@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/Desktop.h"
+#include "Platform/Linux/DesktopPlaces.h"
 #include "Platform/Linux/SentPresses.h"
 #include "Platform/Linux/UinputDevice.h"
 #include "Platform/Linux/X11Display.h"
@@ -33,6 +34,7 @@ public:
     void postScroll(int vertical, int horizontal, int third) override;
     void postPointer(PointerEvent kind, QPointF position, quint64 flags) override;
     void postPointerDistance(QPointF distance) override;
+    bool acceleratesDistances() const override { return !hasX11Pointer_; }
     bool hasPressed(quint16 linuxCode, quint32 time) const override
     {
         return sentPresses_.contains(linuxCode, time);
@@ -53,6 +55,7 @@ public:
 private:
     bool hasX11() const { return x11_ && !x11_->isLost(); }
     bool hasX11Screen() const { return hasX11Pointer_ && hasX11(); }
+    std::optional<QRectF> onScreens(const std::optional<QRectF> &part);
     void makeDevices();
     void followLight();
     bool sendKey(quint16 linuxCode, int value);
@@ -63,6 +66,7 @@ private:
     std::mutex mutex_;
     std::unique_ptr<X11Display> x11_;
     bool hasX11Pointer_;
+    DesktopPlaces places_; ///< where the X server doesn't have the screen
     std::unique_ptr<UinputDevice> keyboard_;
     std::unique_ptr<UinputDevice> mouse_;
     QStringList problems_;

@@ -23,7 +23,8 @@ public:
     QStringList takeEvents();
 
     std::optional<QPointF> position = QPointF(0, 0); ///< follows what is posted, unless there is none
-    quint32 buttons = 0;                             ///< likewise
+    bool isAccelerated = false;
+    quint32 buttons = 0; ///< likewise
     QList<QRectF> monitors{{0, 0, 1920, 1080}};
     KeyRepeat repeat{0.5, 0.1};
     QMap<QString, QRectF> windows; ///< of the program in front, by title
@@ -42,6 +43,7 @@ public:
     void postScroll(int vertical, int horizontal, int third) override;
     void postPointer(PointerEvent kind, QPointF newPosition, quint64 flags) override;
     void postPointerDistance(QPointF distance) override;
+    bool acceleratesDistances() const override { return isAccelerated; }
     bool hasPressed(quint16 linuxCode, quint32) const override { return keysInWindows.contains(linuxCode); }
     void forgetPress(quint16 linuxCode, quint32) override { keysInWindows.removeOne(linuxCode); }
     bool isCapsLockOn() const override { return capsLock; }

@@ -62,7 +62,7 @@ void CursorElement::buildCorvaneTasks(TaskLists &onTaskList, TaskLists &offTaskL
         CorvaneTask back;
         back.addDesktopTask(ReturnPointerTask{origin_, distance});
         offTaskList = {back};
-        there.addDesktopTask(RememberPointerTask{origin_});
+        there.addDesktopTask(RememberPointerTask{origin_, action_ == Relative});
     }
     there.addDesktopTask(*task);
     onTaskList = {there};

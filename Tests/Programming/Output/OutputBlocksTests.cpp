@@ -572,6 +572,15 @@ TEST_F(OutputBlocksTest, ThePointerGoesBackOnce)
     desktop.position = {};
     EXPECT_EQ(eventsAfter(programming, 1), "moved by 10,5");
     EXPECT_EQ(eventsAfter(programming, 0), "moved by -10,-5");
+
+    // Where distances are accelerated, only places are exact, and only the opposite distance undoes one.
+    desktop.isAccelerated = true;
+    desktop.position = {7, 7};
+    eventsAfter(programming, 1);
+    EXPECT_EQ(eventsAfter(programming, 0), "moved by -10,-5");
+    programming.block("out").doChange("Action", 3);
+    eventsAfter(programming, 1);
+    EXPECT_EQ(eventsAfter(programming, 0), "moved to 7,7");
 }
 
 TEST_F(OutputBlocksTest, NegativeDistancesTurnAround)

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QRectF>
+#include <QString>
+
+#include <future>
+#include <mutex>
+#include <optional>
+
+namespace Platform
+{
+
+/// Asks a Wayland desktop where the pointer and the windows are. Only some tell, each in a way of its own.
+/// The answers are parts of the whole desktop, since its pixels aren't always those of the X server. There is
+/// none where the desktop doesn't tell, or not in time.
+class DesktopPlaces
+{
+public:
+    DesktopPlaces();
+
+    /// Without a size.
+    std::optional<QRectF> pointer() { return ask({}); }
+    /// The frame of the window in front or, with a title, of the one of the same program that has it.
+    std::optional<QRectF> window(const QString &title = "") { return ask(title); }
+
+private:
+    using Question = std::optional<QString>; ///< a window's title, or nothing for the pointer
+    std::optional<QRectF> ask(const Question &question);
+
+    std::optional<QRectF> (*answer_)(const Question &) = nullptr; ///< runs in a thread of its own
+    std::mutex mutex_;
+    std::future<std::optional<QRectF>> lastAnswer_;
+};
+
+} // namespace Platform
