@@ -11,8 +11,6 @@
 
 using namespace Platform;
 
-const NotificationName GnomeExtension::wasAdded{"GnomeExtensionWasAdded"};
-
 namespace
 {
 
@@ -127,7 +125,5 @@ void GnomeExtension::finish(const QString &failure)
     if (!finished)
         return;
     isAdded_ = failure.isEmpty();
-    if (isAdded_)
-        post(wasAdded);
     finished(failure);
 }

@@ -1,10 +1,9 @@
 #pragma once
 
 #include "Platform/Launcher.h"
-#include "Platform/Notifications.h"
 
-/// GNOME tells only its extensions which application is in front. Ours, in Resources/GnomeExtension, tells
-/// us.
+/// GNOME tells only its extensions which application is in front, and where the pointer and the windows are.
+/// Ours, in Resources/GnomeExtension, tells us.
 class GnomeExtension
 {
 public:
@@ -15,7 +14,6 @@ public:
     void add(Finished finished);
     /// Since this program started. GNOME finds it at the next login.
     bool isAdded() const { return isAdded_; }
-    static const Platform::NotificationName wasAdded;
 
     /// Replaces an older one, and leaves it on or off.
     void renew();

@@ -130,6 +130,39 @@ private:
     Observations observations_;
 };
 
+bool lacksExtension()
+{
+    return Machine::current().applications().frontSource() == FrontSource::MissingExtension;
+}
+
+QString textOnceAdded()
+{
+    return localized("GNOME has Gantrix's extension now. It works from the next login on.");
+}
+
+void offerExtension(QWidget *window)
+{
+    QMessageBox *alert = makeAlert(
+        localized("Do you want to add Gantrix's extension to GNOME?"),
+        localized("It tells Gantrix, and any other program that you run, which applications have windows, "
+                  "which of them is in front, and where the pointer and the window in front are. It tells no "
+                  "titles and no contents."),
+        window);
+    alert->setIcon(QMessageBox::Question);
+    alert->addButton(localized("Cancel"), QMessageBox::RejectRole);
+    QPushButton *add = alert->addButton(localized("Add Extension"), QMessageBox::AcceptRole);
+    alert->setDefaultButton(add);
+    QObject::connect(add, &QPushButton::clicked, [] {
+        GnomeExtension::shared().add([](const QString &failure) {
+            if (failure.isEmpty())
+                post(ChoicesChanged);
+            else
+                showAlert(localized("The extension could not be added."), failure);
+        });
+    });
+    alert->open();
+}
+
 /// Says so while nobody tells which application is in front, and what can be done about it.
 class FrontSourceView : public QWidget
 {
@@ -142,41 +175,21 @@ public:
     void display(bool needsFront)
     {
         const FrontSource source = Machine::current().applications().frontSource();
-        const bool lacksExtension = source == FrontSource::MissingExtension;
-        const bool isAdded = lacksExtension && GnomeExtension::shared().isAdded();
+        const bool isAdded = lacksExtension() && GnomeExtension::shared().isAdded();
         remark_->setText(
-            isAdded ? localized("GNOME has Gantrix's extension now. It works from the next login on.")
-                    : (lacksExtension
+            isAdded ? textOnceAdded()
+                    : (lacksExtension()
                            ? localized("GNOME tells only its own extensions which application is in front.")
                            : localized("This desktop tells no program which application is in front.")) +
                           ' ' + localized("Only \"Running\" and \"Not Running\" can be relied on."));
-        add_->setVisible(lacksExtension && !isAdded);
+        add_->setVisible(lacksExtension() && !isAdded);
         setVisible(needsFront && source != FrontSource::Desktop);
     }
 
 private:
-    void ask()
-    {
-        QMessageBox *alert = makeAlert(
-            localized("Do you want to add Gantrix's extension to GNOME?"),
-            localized("It tells Gantrix, and any other program that you run, which applications have windows "
-                      "and which of them is in front. It tells no titles and no contents."),
-            window());
-        alert->setIcon(QMessageBox::Question);
-        alert->addButton(localized("Cancel"), QMessageBox::RejectRole);
-        QPushButton *add = alert->addButton(localized("Add Extension"), QMessageBox::AcceptRole);
-        alert->setDefaultButton(add);
-        connect(add, &QPushButton::clicked, [] {
-            GnomeExtension::shared().add([](const QString &failure) {
-                if (!failure.isEmpty())
-                    showAlert(localized("The extension could not be added."), failure);
-            });
-        });
-        alert->open();
-    }
-
     QLabel *const remark_ = Widgets::label();
-    QPushButton *const add_ = Widgets::button(localized("Add Extension…"), [this] { ask(); });
+    QPushButton *const add_ =
+        Widgets::button(localized("Add Extension…"), [this] { offerExtension(window()); });
 };
 
 /// The applications that all the inspected groups, or Application blocks, ask for.
@@ -212,9 +225,8 @@ public:
         setFocusProxy(mode_); // it stands above the list
         setTabOrder(mode_, &list_->view());
         layout_->addWidget(frontSource_);
-        for (const NotificationName &name :
-             {ApplicationNameFound, EditorResourcesApplicationIconFound,
-              RunningApplications::frontSourceChanged, GnomeExtension::wasAdded})
+        for (const NotificationName &name : {ApplicationNameFound, EditorResourcesApplicationIconFound,
+                                             RunningApplications::frontSourceChanged})
             observations_.observe(name, [this](const Notification &) { controller_.updateViews(); });
         new VXPathDropView(
             &controller, [this](const QStringList &paths) { addPaths({paths.first()}); },
@@ -335,6 +347,24 @@ private:
 };
 
 } // namespace
+
+Controls extensionOffer(const Condition &isNeeded)
+{
+    const auto isOffered = [=](bool isAdded) {
+        return [=](const Values &values) {
+            return isNeeded(values) && lacksExtension() && GnomeExtension::shared().isAdded() == isAdded;
+        };
+    };
+    return {
+        {.label = {},
+         .property = nullptr,
+         .kind = Button{"Add Extension…", [](PropertiesController &form) { offerExtension(form.window()); }},
+         .shownWhen = isOffered(false)},
+        {.label = {},
+         .property = nullptr,
+         .kind = Remark{[](const Values &) { return textOnceAdded(); }},
+         .shownWhen = isOffered(true)}};
+}
 
 Control applicationList(const Condition &enabledWhen)
 {

@@ -34,17 +34,20 @@ Values normalized(const Values &own)
     return {{magnitude, -own[magnitude].toLongLong()}, {direction, -own[direction].toInt()}};
 }
 
+bool needsPlaces(const Values &values)
+{
+    return values.value("Action") == stored(Action::InWindow) ||
+           (values.value("Action") != stored(Action::Relative) &&
+            values.value("OffAction") != stored(CursorElement::DoNothing));
+}
+
 QString whatCannotWork(const Values &values)
 {
-    const QVariant action = values.value("Action");
-    if (action == stored(Action::Relative) || !desktopHidesWindows())
+    if (!needsPlaces(values) || !desktopHidesWindows())
         return {};
-    if (action == stored(Action::InWindow))
-        return localized(
-            "Under Wayland no program is told where the windows are, so the cursor will not move.");
-    if (values.value("OffAction") != stored(CursorElement::DoNothing))
-        return localized("Under Wayland no program is told where the cursor is, so it cannot return.");
-    return {};
+    if (values.value("Action") == stored(Action::InWindow))
+        return localized("This desktop doesn't tell where the windows are, so the cursor will not move.");
+    return localized("This desktop doesn't tell where the cursor is, so it cannot return.");
 }
 
 } // namespace
@@ -114,8 +117,8 @@ std::vector<Panel> cursorPanels()
     const Controls viewer{{{}, nullptr, custom<ScreenshotPickView>(), "Open the Screenshot Viewer window"}};
     return {{"CursorPropertiesController",
              {"CursorElement"},
-             type + page(Action::Relative, relative) + page(Action::Absolute, absolute) +
-                 page(Action::InWindow, inWindow) + viewer + offAction}};
+             type + extensionOffer(needsPlaces) + page(Action::Relative, relative) +
+                 page(Action::Absolute, absolute) + page(Action::InWindow, inWindow) + viewer + offAction}};
 }
 
 } // namespace Inspector

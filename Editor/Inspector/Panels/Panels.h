@@ -57,8 +57,10 @@ Control reportChangesOnly();
 PopUp offOrOn();
 /// The condition on applications of groups and of Application blocks.
 Control applicationList(const Condition &enabledWhen);
-/// As under Wayland, where no program is told of the pointer's place or of the windows of others.
+/// Whether it tells us neither of the pointer's place nor of the windows of others. That takes some time.
 bool desktopHidesWindows();
+/// Offers our extension where GNOME lacks it, and hides these therefore.
+Controls extensionOffer(const Condition &isNeeded);
 /// A value of the blocks' output: a pop-up where that is ON or OFF, else a field.
 Controls outputValue(const char *property, KnownText toolTip, const Condition &enabledWhen,
                      KnownText label = "Value");

@@ -139,7 +139,7 @@ TEST_F(DesktopPanels, TheCursorShowsTheLastBlocksTypeAndTypingGivesItToAll)
 
     testMachine().desktop().position.reset();
     choose("Type", "Window Position");
-    EXPECT_TRUE(says("Under Wayland no program is told where the windows are, so the cursor will not move."));
+    EXPECT_TRUE(says("This desktop doesn't tell where the windows are, so the cursor will not move."));
     click("With a Name");
     EXPECT_TRUE(control<QLineEdit>("Name").hasFocus());
 }
@@ -250,6 +250,18 @@ TEST_F(GnomePanels, TheUserIsOfferedTheExtensionThatTellsWhoIsInFront)
     select({make("ApplicationElement")});
     EXPECT_TRUE(says("This desktop tells no program which application is in front." + limits))
         << "whose menu therefore lacks the programs that people see";
+}
+
+TEST_F(GnomePanels, TheUserIsOfferedTheExtensionThatTellsWhereWindowsAre)
+{
+    testMachine().desktop().position.reset();
+    select({make("CursorElement", {{"Action", 3}})});
+    EXPECT_FALSE(control<QAbstractButton>("Add Extension…").isVisible());
+    click("Return Cursor");
+    EXPECT_TRUE(says("This desktop doesn't tell where the cursor is, so it cannot return."));
+    EXPECT_EQ(addExtension(), "");
+    EXPECT_TRUE(says("GNOME has Gantrix's extension now. It works from the next login on."));
+    EXPECT_FALSE(control<QAbstractButton>("Add Extension…").isVisible());
 }
 
 TEST_F(GnomePanels, AnExtensionThatCannotBeAddedIsNoneThatWorksFromTheNextLoginOn)
