@@ -500,8 +500,8 @@ session() {
     for key in $(seq 10); do
         until grep -qE "Typed|ENTER.*pressed" /events; do usleep 100000; done
         usleep 500000 # a button may come up late
-        echo "Arrived: $(sed -nE "s/.*(at 192, 108|10.00. 10.00).*/A/p
-            s/.*(at 384, 216|20.00. 20.00).*/B/p
+        echo "Arrived: $(sed -nE "s/.*(at 192, 108|10.0.. 10.0.).*/A/p
+            s/.*(at 384, 216|20.0.. 20.0.).*/B/p
             s/.*(Button 1 is up|BTN_LEFT.*released).*/up/p
             s/.*(Button 1|BTN_LEFT.*pressed).*/down/p
             s/.*(Typed|ENTER.*pressed).*/Return/p" /events | xargs)."
