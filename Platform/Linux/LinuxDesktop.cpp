@@ -240,18 +240,30 @@ void LinuxDesktop::postScroll(int vertical, int horizontal, int third)
 
 void LinuxDesktop::postPointer(PointerEvent, QPointF position, quint64)
 {
-    const QRectF all = hasX11Pointer_ ? QRectF() : areaOf(screens());
+    const QList<QRectF> all = hasX11Pointer_ ? QList<QRectF>() : screens();
     const std::lock_guard lock(mutex_);
     if (hasX11Screen()) {
         x11_->movePointer(position.toPoint());
     } else if (mouse_ && !hasX11Pointer_) {
-        // The kernel passes over what an axis has already, though another mouse may have moved the pointer
-        // since.
-        const qint32 x = UinputDevice::positionOf(position.x() - all.x(), all.width());
-        mouse_->send({{EV_ABS, ABS_X, x ^ 1},
-                      {EV_ABS, ABS_X, x},
-                      {EV_ABS, ABS_Y, UinputDevice::positionOf(position.y() - all.y(), all.height())}});
+        // Through the middle of the other screen the pointer gets anywhere there. What is dragged would leave
+        // its traces on that way.
+        const auto hasPixel = [pixel = position + QPointF(0.5, 0.5)](const QRectF &screen) {
+            return screen.contains(pixel);
+        };
+        const auto screen = std::find_if(all.begin(), all.end(), hasPixel);
+        if (places_.holdsPointerAtEdges() && all.size() > 1 && screen != all.end() && !buttons_)
+            moveMouse(screen->center(), areaOf(all));
+        moveMouse(position, areaOf(all));
     }
+}
+
+void LinuxDesktop::moveMouse(QPointF position, const QRectF &area)
+{
+    // The kernel passes over what an axis has already, though another mouse may have moved the pointer since.
+    const qint32 x = UinputDevice::positionOf(position.x() - area.x(), area.width());
+    mouse_->send({{EV_ABS, ABS_X, x ^ 1},
+                  {EV_ABS, ABS_X, x},
+                  {EV_ABS, ABS_Y, UinputDevice::positionOf(position.y() - area.y(), area.height())}});
 }
 
 void LinuxDesktop::postPointerDistance(QPointF distance)

@@ -61,6 +61,7 @@ private:
     bool sendKey(quint16 linuxCode, int value);
     void logUnknown(const QString &what);
     void waitForButton(int button, bool isDown);
+    void moveMouse(QPointF position, const QRectF &area);
 
     const double secondsPerLetter_;
     std::mutex mutex_;
