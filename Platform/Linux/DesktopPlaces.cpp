@@ -93,8 +93,6 @@ DesktopPlaces::DesktopPlaces()
                                              : nullptr;
 }
 
-bool DesktopPlaces::holdsPointerAtEdges() const { return answer_ == answerOfKde; }
-
 /// While an answer is overdue the desktop hangs, and nobody waits for another.
 std::optional<QRectF> DesktopPlaces::ask(const Question &question)
 {

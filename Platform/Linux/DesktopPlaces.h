@@ -22,8 +22,8 @@ public:
     std::optional<QRectF> pointer() { return ask({}); }
     /// The frame of the window in front or, with a title, of the one of the same program that has it.
     std::optional<QRectF> window(const QString &title = "") { return ask(title); }
-    /// Whether it comes to a stop, or short of its place, when it enters another screen.
-    bool holdsPointerAtEdges() const;
+    /// Those who tell, KDE and GNOME, hold the pointer up where it enters another screen.
+    bool holdsPointerUp() const { return answer_; }
 
 private:
     using Question = std::optional<QString>; ///< a window's title, or nothing for the pointer

@@ -251,7 +251,7 @@ void LinuxDesktop::postPointer(PointerEvent, QPointF position, quint64)
             return screen.contains(pixel);
         };
         const auto screen = std::find_if(all.begin(), all.end(), hasPixel);
-        if (places_.holdsPointerAtEdges() && all.size() > 1 && screen != all.end() && !buttons_)
+        if (places_.holdsPointerUp() && all.size() > 1 && screen != all.end() && !buttons_)
             moveMouse(screen->center(), areaOf(all));
         moveMouse(position, areaOf(all));
     }
