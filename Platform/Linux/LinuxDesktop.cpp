@@ -247,12 +247,10 @@ void LinuxDesktop::postPointer(PointerEvent, QPointF position, quint64)
     } else if (mouse_ && !hasX11Pointer_) {
         // Through the middle of the other screen the pointer gets anywhere there. What is dragged would leave
         // its traces on that way.
-        const auto hasPixel = [pixel = position + QPointF(0.5, 0.5)](const QRectF &screen) {
-            return screen.contains(pixel);
-        };
-        const auto screen = std::find_if(all.begin(), all.end(), hasPixel);
-        if (places_.holdsPointerUp() && all.size() > 1 && screen != all.end() && !buttons_)
-            moveMouse(screen->center(), areaOf(all));
+        const bool needsDetour = places_.holdsPointerUp() && all.size() > 1 && !buttons_;
+        for (const QRectF &screen : all)
+            if (needsDetour && screen.contains(position + QPointF(0.5, 0.5)))
+                moveMouse(screen.center(), areaOf(all));
         moveMouse(position, areaOf(all));
     }
 }
