@@ -79,21 +79,22 @@ EditorController::EditorController(const HelperController &helper)
     fillMenuBar(*menuBar());
     setupStatusBar();
 
-    observations_.observe(CorvaneUndoManagerEditedChanged, [this](const Notification &) { refreshStatus(); });
-    observations_.observe(PrefsControllerPrefsChanged, [this](const Notification &) { refreshStatus(); });
+    observations_.observe(CorvaneUndoManagerEditedChanged,
+                          [this](const Notification &) { refresh_.request(); });
+    observations_.observe(PrefsControllerPrefsChanged, [this](const Notification &) { refresh_.request(); });
     observations_.observe(RootGroupEnabledStateChanged, RootGroup::defaultRootGroup().get(),
                           [this](const Notification &) {
                               isMasterEnabled_ = isRootEnabled();
                               updateVirtualNubs(isMasterEnabled_);
-                              refreshStatus();
+                              refresh_.request();
                           });
     observations_.observe(MasterDriverInterfaceConnectedNotification,
                           [this](const Notification &) { updateVirtualNubs(isMasterEnabled_); });
     for (const NotificationName &name :
          {HelperControllerHelperDidLaunchNotification, HelperControllerHelperDidTerminateNotification})
         observations_.observe(name, [this](const Notification &) { endHelperChange(); });
-    observeDriverState(observations_, [this] { refreshStatus(); });
-    refreshStatus();
+    observeDriverState(observations_, [this] { refresh_.request(); });
+    refresh_.request();
 }
 
 EditorController::~EditorController()
@@ -209,13 +210,13 @@ void EditorController::doStartStopHelper()
         helperEnd_ = processId ? watchProcessEnd(processId, this, ended) : nullptr;
         isHelperChanging_ = bool(helperEnd_);
     }
-    refreshStatus();
+    refresh_.request();
 }
 
 void EditorController::endHelperChange()
 {
     isHelperChanging_ = false;
-    refreshStatus();
+    refresh_.request();
 }
 
 void EditorController::doLoadKext() { KextHelper::loadKext(this); }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Editor/Workspace/WorkspaceView.h"
+#include "Kit/Deferred.h"
 #include "Platform/Timer.h"
 
 #include <QSocketNotifier>
@@ -58,5 +59,6 @@ private:
     Platform::Timer helperDeadline_;
     std::unique_ptr<QSocketNotifier> helperEnd_;
     VXStatusBar *statusBar_;
+    OnceAfterTurn refresh_{[this] { refreshStatus(); }};
     Platform::Observations observations_;
 };
