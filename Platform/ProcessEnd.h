@@ -16,4 +16,8 @@ std::unique_ptr<QSocketNotifier> watchProcessEnd(qint64 processId, QObject *rece
 /// that nobody waits for still use.
 [[noreturn]] void endProcess(int result);
 
+/// When the X server ends, Qt's connection to it, or that of its desktop's theme, calls `exit`. This is then
+/// done first, while all that it uses is still there.
+void beforeXServerEndsProcess(void (*work)());
+
 } // namespace Platform

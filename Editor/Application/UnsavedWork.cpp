@@ -4,12 +4,12 @@
 #include "Basics/ProductFolder.h"
 #include "Editor/Transfer/ExportFile.h"
 #include "Platform/Log.h"
+#include "Platform/ProcessEnd.h"
 #include "Platform/PropertyLists/PropertyList.h"
 
 #include <QCoreApplication>
 #include <QDateTime>
 #include <QFileInfo>
-#include <QSemaphore>
 #include <QThread>
 
 using namespace Platform;
@@ -31,11 +31,13 @@ QtMessageHandler nextHandler = nullptr;
 
 void doLastWork()
 {
-    if (const auto work = std::exchange(lastWork, nullptr))
+    if (const auto work = std::exchange(lastWork, nullptr)) {
         work();
+        endProcess(1);
+    }
 }
 
-/// A warning is all the notice that Qt gives, and under Wayland it leaves without running exit handlers.
+/// A warning is all the notice that Qt gives.
 void watchMessages(QtMsgType type, const QMessageLogContext &context, const QString &text)
 {
     nextHandler(type, context, text);
@@ -43,10 +45,8 @@ void watchMessages(QtMsgType type, const QMessageLogContext &context, const QStr
         return;
     if (QThread::currentThread() == qApp->thread())
         return doLastWork();
-    static QSemaphore done;
-    QMetaObject::invokeMethod(
-        qApp, [] { doLastWork(), done.release(); }, Qt::QueuedConnection);
-    done.tryAcquire(1, 10'000);
+    QMetaObject::invokeMethod(qApp, doLastWork, Qt::QueuedConnection);
+    QThread::sleep(10); // Qt ends the process when this returns
 }
 
 } // namespace
@@ -80,7 +80,7 @@ void whenDisplayIsLost(std::function<void()> work)
     if (nextHandler)
         return;
     nextHandler = qInstallMessageHandler(watchMessages);
-    std::atexit(doLastWork); // when it is Xlib that notices first
+    beforeXServerEndsProcess(doLastWork);
 }
 
 } // namespace UnsavedWork

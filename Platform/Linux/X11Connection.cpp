@@ -1,9 +1,22 @@
 #include "Platform/Linux/X11Connection.h"
 
+#include "Platform/ProcessEnd.h"
+
+#include <atomic>
 #include <csignal>
+#include <cstdlib>
 
 namespace Platform
 {
+
+namespace
+{
+
+std::atomic<void (*)()> lastWork = +[] {};
+
+} // namespace
+
+void beforeXServerEndsProcess(void (*work)()) { lastWork = work; }
 
 std::unique_ptr<X11Connection> X11Connection::open()
 {
@@ -17,7 +30,7 @@ X11Connection::X11Connection(Display *opened) : display(opened), root(DefaultRoo
 {
     std::signal(SIGPIPE, SIG_IGN);
     ::XSetErrorHandler([](Display *, XErrorEvent *) { return 0; });
-    ::XSetIOErrorHandler([](Display *) { return 0; });
+    ::XSetIOErrorHandler([](Display *) { return std::atexit(lastWork); }); // the latest one runs first
     ::XSetIOErrorExitHandler(
         display,
         [](Display *connection, void *lost) {

@@ -94,7 +94,7 @@ protected:
 
     void SetUp() override
     {
-        ASSERT_TRUE(server_.isRunning());
+        ASSERT_TRUE(server_->isRunning());
         display_ = XOpenDisplay(nullptr);
         ASSERT_TRUE(display_);
         XSetErrorHandler([](Display *, XErrorEvent *) { return 0; }); // windows go while they are asked about
@@ -252,6 +252,13 @@ protected:
             return window.frame.width() > 800 && hasKeyboard(window); // the splash is narrow
         };
         AWAIT(hasStarted());
+    }
+
+    /// As at a logout. Nothing can be seen or pressed any more.
+    void endServer()
+    {
+        XCloseDisplay(std::exchange(display_, nullptr));
+        server_.reset();
     }
 
     struct Widget {
@@ -519,7 +526,8 @@ private:
     }
 
     std::optional<WindowManager> windowManager_;
-    XServer server_{{"-screen", "0", "1536x1024x24"}}; ///< with room for the page beside the docks
+    /// With room for the page beside the docks.
+    std::optional<XServer> server_{std::in_place, QStringList{"-screen", "0", "1536x1024x24"}};
     Display *display_ = nullptr;
     std::shared_ptr<RootGroup> stored_;
 };

@@ -1,3 +1,4 @@
+#include "Devices/Types/KnownDevicesController.h"
 #include "Platform/LocalCalls.h"
 #include "Support/ListeningSocket.h"
 
@@ -6,23 +7,41 @@
 TEST_F(WholeEditor, KeepsUnsavedWorkWhenItIsEndedOrLosesItsDisplay)
 {
     storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"");
-    const std::unique_ptr<Display, decltype(&XCloseDisplay)> own(XOpenDisplay(nullptr), XCloseDisplay);
-    for (const bool losesDisplay : {false, true}) {
-        ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    const auto loseConnection = [this] {
+        const std::unique_ptr<Display, decltype(&XCloseDisplay)> own(XOpenDisplay(nullptr), XCloseDisplay);
+        XKillClient(own.get(), shown().front().id);
+        XSync(own.get(), False);
+    };
+    const std::pair<const char *, std::function<void()>> ends[] = {
+        {"a signal", [this] { editor->terminate(); }},
+        {"a lost connection", loseConnection},
+        {"a logout", [this] { endServer(); }},
+    };
+    for (const auto &[name, end] : ends) {
+        // There GTK, which gives the editor its looks, is the first to notice.
+        ASSERT_NO_FATAL_FAILURE(
+            startEditor({"XDG_CURRENT_DESKTOP=XFCE", editorProgram, "--simulated"}, "env"));
         press({XK_Home});
         AWAIT(outputOfDeviceBlock());
         press({XK_Control_L, XK_n});
         AWAIT(!outputOfDeviceBlock());
-        if (losesDisplay)
-            XKillClient(own.get(), shown().front().id), XSync(own.get(), False);
-        else
-            editor->terminate();
+        const QPoint corner = shown().front().frame.topLeft();
+        click(corner + QPoint(100, 41));
+        ASSERT_NO_FATAL_FAILURE(choose({1})); // Device Types
+        click(corner + QPoint(100, 76));
+        for (const KeySym key : {XK_Tab, XK_g, XK_o}) // the pad's name is still being typed
+            press({key});
+        QThread::msleep(500);
+        end();
         ASSERT_TRUE(editor->waitForFinished(patience));
         QFile kept(applicationSupportFolder() + "/Unsaved Programming.gantx");
-        EXPECT_EQ(ProgrammingDocument::exportedItems(kept.fileName()).size(), 2) << losesDisplay;
+        EXPECT_EQ(ProgrammingDocument::exportedItems(kept.fileName()).size(), 2) << name;
         EXPECT_EQ(storedPages().size(), 1u);
         kept.remove();
-        EXPECT_TRUE(QFile::remove(applicationSupportFolder() + "/Known Devices.plist")) << losesDisplay;
+        KnownDevicesController &known = KnownDevicesController::sharedController();
+        known.rebuild();
+        EXPECT_EQ(known.deviceTypesByStandardName().at(0).front()->userProduct, "go") << name;
+        EXPECT_TRUE(QFile::remove(applicationSupportFolder() + "/Known Devices.plist"));
     }
 }
 
