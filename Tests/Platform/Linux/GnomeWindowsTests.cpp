@@ -207,7 +207,6 @@ TEST_F(GnomeWindowsTest, LeaveWindowsOnTheXServerToThatServer)
     server.reset();
     EXPECT_TRUE(comesToFront(""));
     server.emplace();
-    shell.tell({{0, nullptr, true}, {one.processId(), "one"}});
     EXPECT_TRUE(comesToFront("PlatformTests")) << "the desktop has started it anew";
 }
 
