@@ -4,6 +4,7 @@
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
+#include <QDir>
 #include <QRegularExpression>
 #include <QThread>
 
@@ -55,6 +56,8 @@ public:
         ::sd_bus_call_method_async(bus_.get(), nullptr, listener_.constData(), "/", nullptr, "Take", nullptr,
                                    nullptr, "av", 1, "s", inFront_);
     }
+    /// As systems do with what lies about for days.
+    void removeScript() const { QFileInfo(script_).dir().removeRecursively(); }
     void lock(bool isLocked)
     {
         isLocked_ = isLocked;
@@ -180,6 +183,7 @@ TEST_F(KdeWindowsTest, FollowAWindowManagerThatStartsAnew)
     manager->takeScripts();
     windows.emplace([] {});
     EXPECT_TRUE(comesToFront("one"));
+    manager->removeScript();
     manager.reset();
     EXPECT_TRUE(comesToFront(""));
     manager.emplace("other");
