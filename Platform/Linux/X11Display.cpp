@@ -189,8 +189,11 @@ std::optional<QRectF> X11Display::windowWithTitle(const QString &title) const
         parts_->connection->property<long>(parts_->connection->activeWindow(), "_NET_WM_PID");
     for (const Window window :
          parts_->connection->property<Window>(parts_->connection->root, "_NET_CLIENT_LIST", XA_WINDOW)) {
-        const auto name = parts_->connection->property<char>(window, "_NET_WM_NAME", text);
-        if (QString::fromUtf8(name.data(), qsizetype(name.size())) == title &&
+        const auto isNamed = [&](const char *property, Atom type, const QByteArray &name) {
+            return std::ranges::equal(parts_->connection->property<char>(window, property, type), name);
+        };
+        if ((isNamed("_NET_WM_NAME", text, title.toUtf8()) ||
+             isNamed("WM_NAME", XA_STRING, title.toLatin1())) && // of older programs
             parts_->connection->property<long>(window, "_NET_WM_PID") == program)
             return parts_->frameOf(window);
     }

@@ -48,14 +48,15 @@ struct LinuxDesktopTest : testing::Test {
         return hasHeldKeys() == wanted;
     }
 
-    Window makeWindow(QRect frame, const QByteArray &title) const
+    Window makeWindow(QRect frame, const QByteArray &title, bool isOld = false) const
     {
         Display *display = observer->display;
         const Window window = ::XCreateSimpleWindow(display, observer->root, frame.x(), frame.y(),
                                                     quint32(frame.width()), quint32(frame.height()), 0, 0, 0);
-        ::XChangeProperty(display, window, ::XInternAtom(display, "_NET_WM_NAME", False),
-                          ::XInternAtom(display, "UTF8_STRING", False), 8, PropModeReplace,
-                          reinterpret_cast<const unsigned char *>(title.data()), int(title.size()));
+        ::XChangeProperty(display, window, ::XInternAtom(display, isOld ? "WM_NAME" : "_NET_WM_NAME", False),
+                          isOld ? XA_STRING : ::XInternAtom(display, "UTF8_STRING", False), 8,
+                          PropModeReplace, reinterpret_cast<const unsigned char *>(title.data()),
+                          int(title.size()));
         return window;
     }
     void setWindows(const char *property, std::vector<Window> windows) const
@@ -237,10 +238,12 @@ TEST_F(LinuxDesktopTest, FindsTheWindowsOfTheProgramInFront)
     EXPECT_EQ(desktop.focusedWindow(), std::nullopt);
     const Window first = makeWindow({10, 20, 300, 200}, "Übersicht");
     const Window second = makeWindow({50, 60, 70, 80}, "Second");
-    setWindows("_NET_CLIENT_LIST", {first, second});
+    const Window old = makeWindow({30, 20, 40, 10}, "Ca\xF1on", true);
+    setWindows("_NET_CLIENT_LIST", {first, second, old});
     setWindows("_NET_ACTIVE_WINDOW", {second});
     EXPECT_EQ(desktop.focusedWindow(), QRectF(50, 60, 70, 80));
     EXPECT_EQ(desktop.windowWithTitle("Übersicht"), QRectF(10, 20, 300, 200));
+    EXPECT_EQ(desktop.windowWithTitle("Cañon"), QRectF(30, 20, 40, 10));
     EXPECT_EQ(desktop.windowWithTitle("second"), std::nullopt);
 }
 
