@@ -379,13 +379,13 @@ void EditorDelegate::keepUnsavedWork()
 
 bool EditorDelegate::sessionWillEnd(bool mayAsk)
 {
+    if (unsavedChangesAlert_)
+        unsavedChangesAlert_->reject();
     if (!mayAsk) {
         keepUnsavedWork();
         closesUnasked_ = true;
         return true;
     }
-    if (unsavedChangesAlert_)
-        unsavedChangesAlert_->reject();
     const int answer = mainWindow_->alertToHandleUnsavedChanges()->exec();
     if (answer != QMessageBox::Discard)
         return answer == QMessageBox::Save && saveDocument();

@@ -146,6 +146,21 @@ TEST_F(LostWork, ALogoutAsksOnce)
     EXPECT_FALSE(alert());
 }
 
+TEST_F(LostWork, ALogoutThatMayNotAskWaitsForNoAnswer)
+{
+    store({});
+    restart();
+    edit();
+    editor->terminate();
+    ASSERT_TRUE(alert());
+    EXPECT_TRUE(editor->sessionWillEnd(false));
+    EXPECT_FALSE(alert());
+    editor->terminate();
+    EXPECT_FALSE(alert());
+    restart();
+    EXPECT_EQ(namedFiles().size(), 1);
+}
+
 TEST_F(LostWork, AfterALogoutThatWasCalledOffTheChangesCountAgain)
 {
     store({});
