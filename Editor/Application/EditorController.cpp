@@ -94,7 +94,7 @@ EditorController::EditorController(const HelperController &helper)
          {HelperControllerHelperDidLaunchNotification, HelperControllerHelperDidTerminateNotification})
         observations_.observe(name, [this](const Notification &) { endHelperChange(); });
     observeDriverState(observations_, [this] { refresh_.request(); });
-    refresh_.request();
+    refreshStatus();
 }
 
 EditorController::~EditorController()

@@ -84,6 +84,7 @@ protected:
     {
         RootGroup::defaultRootGroup()->children().front()->doDisable();
         testMachine().settle();
+        QApplication::sendPostedEvents();
     }
 
     /// Whether the main loop was asked to stop since the last call.
@@ -108,6 +109,7 @@ protected:
 
     VXStatusBarItem &status(qint64 tag)
     {
+        QApplication::sendPostedEvents();
         for (QObject *child : window->statusBar()->children())
             if (const auto *bar = dynamic_cast<VXStatusBar *>(child))
                 return *bar->itemWithTag(tag);
@@ -140,7 +142,9 @@ TEST_F(Editor, ClosingAsksOnceAboutChanges)
 
     window->close();
     answer(QMessageBox::Save);
-    EXPECT_TRUE(quits() && isSaved() && !window->isWindowModified());
+    EXPECT_TRUE(quits() && isSaved());
+    QApplication::sendPostedEvents();
+    EXPECT_FALSE(window->isWindowModified());
 }
 
 TEST_F(Editor, SaveIsThereForEditsThatUndoDoesNotKnowOf)
