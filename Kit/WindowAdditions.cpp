@@ -5,6 +5,7 @@
 #include <QRegion>
 #include <QScreen>
 #include <QShortcut>
+#include <QTimer>
 #include <QUuid>
 #include <QWidget>
 
@@ -100,6 +101,13 @@ void bringToFront(QWidget &window)
     window.show();
     window.raise();
     window.activateWindow();
+}
+
+/// Asked at once for it, X would think that the user has been elsewhere since.
+void takeKeyboardBack(QWidget &window)
+{
+    constexpr int millisecondsForWindowManager = 300;
+    QTimer::singleShot(millisecondsForWindowManager, &window, &QWidget::activateWindow);
 }
 
 void keepOnScreens(QWidget &window) { window.move(fittedToScreens(window.frameGeometry()).topLeft()); }

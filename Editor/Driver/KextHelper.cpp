@@ -5,6 +5,7 @@
 #include "Engine/DriverState.h"
 #include "Kit/Layout.h"
 #include "Kit/Widgets.h"
+#include "Kit/WindowAdditions.h"
 #include "Platform/Log.h"
 #include "Platform/Machine.h"
 
@@ -12,7 +13,6 @@
 #include <QClipboard>
 #include <QLineEdit>
 #include <QPointer>
-#include <QTimer>
 
 using namespace Platform;
 using namespace Layout;
@@ -22,7 +22,6 @@ namespace
 
 constexpr int windowWidth = 480;
 constexpr double secondsOfSending = 3;
-constexpr int millisecondsForWindowManager = 300;
 
 Driver &driver() { return Machine::current().driver(); }
 
@@ -145,9 +144,7 @@ void KextHelper::requestWasAnswered(Driver::Answer answer, const QString &reason
         sendingEnds_.startOnce(now() + secondsOfSending, giveUp, WhileModal::Fire);
     }
     setSending(answer == Submitted);
-    // The window that asked for the password leaves the keyboard to the main window, which takes no key now.
-    // Asked at once for it, X would think that the user has been elsewhere since.
-    QTimer::singleShot(millisecondsForWindowManager, this, &QWidget::activateWindow);
+    takeKeyboardBack(*this); // from the main window, which takes no key now
     followState();
 }
 

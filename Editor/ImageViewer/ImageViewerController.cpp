@@ -165,6 +165,7 @@ void ImageViewerController::doOpenImage()
     openPanel_->setFileMode(QFileDialog::ExistingFile);
     openPanel_->setOption(QFileDialog::HideNameFilterDetails);
     connect(openPanel_, &QFileDialog::fileSelected, this, &ImageViewerController::openImageFile);
+    connect(openPanel_, &QDialog::finished, this, [this] { takeKeyboardBack(*this); });
     openPanel_->open();
 }
 

@@ -242,6 +242,21 @@ TEST_F(WholeEditorFocus, AWindowThatIsNoLongerMaximizedHasItsOldSizeAlsoAfterAno
     toggleUntil([&] { return frame() == before; });
 }
 
+/// Held there, the space bar moves the picture.
+TEST_F(WholeEditorFocus, TheScreenshotViewerHasTheKeyboardWhenAPictureWasChosen)
+{
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    const QString file = Folders::home() + "/screen.png";
+    ASSERT_TRUE(picture().save(file));
+    click(placeOf("Screenshot Viewer").center());
+    const Shown viewer = latestOf(2);
+    AWAIT(hasKeyboard(viewer));
+    click(placeOf("Open Screenshot…").center());
+    AWAIT(hasKeyboard(latestOf(3)));
+    press({XK_Escape});
+    AWAIT(shown().size() == 2 && hasKeyboard(viewer));
+}
+
 TEST_F(WholeEditorFocus, AboutCanBeMovedAndClosesWhenAnotherWindowGetsTheKeyboard)
 {
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
