@@ -7,7 +7,8 @@
 class QCheckBox;
 
 /// A list of a device's controls, with a check box that makes it select the one that is being used. It then
-/// has the keyboard and ignores it, since the device may be programmed to type.
+/// has the keyboard and ignores all but the first letter of a name, since the device may be programmed to
+/// type.
 class ControlTable : public QWidget, ActivitySourceValueDelegate
 {
 public:

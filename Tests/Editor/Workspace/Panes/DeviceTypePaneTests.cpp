@@ -93,16 +93,15 @@ TEST_F(DeviceTypePane, NamesGoToTheControlsThatAreUsedOneAfterAnother)
 {
     control(9, 3)->userName = "Third";
     auto &name = named<QLineEdit>(pane(), "Control Name");
+    control(9, 1)->userName = "First";
     click(follow);
-    EXPECT_TRUE(isFollowed(pad, 9, 1, 1));
-    box(follow).setFocus(); // as Tab does on its way
-    name.setFocus();
     for (const quint32 button : {1, 2, 3, 4}) {
         for (const int value : {1, 0}) {
             pad.set(9, button, value);
             settle();
         }
-        QTest::keyClicks(QApplication::focusWidget(), "Key " + QString::number(button));
+        for (const char key : "Key " + std::to_string(button))
+            QTest::keyClick(QApplication::focusWidget(), key);
         if (button > 1)
             QTest::keyClick(&name, button == 2 ? Qt::Key_Return : Qt::Key_Tab);
     }
