@@ -3,9 +3,11 @@
 #include <QRectF>
 #include <QString>
 
+#include <atomic>
 #include <future>
 #include <mutex>
 #include <optional>
+#include <vector>
 
 namespace Platform
 {
@@ -22,6 +24,8 @@ public:
     std::optional<QRectF> pointer() { return ask({}); }
     /// The frame of the window in front or, with a title, of the one of the same program that has it.
     std::optional<QRectF> window(const QString &title = "") { return ask(title); }
+    /// How many a screenshot of the whole desktop has. The X server may count others.
+    QSize pixels(QSize ofServer);
     /// Those who tell, KDE and GNOME, hold the pointer up where it enters another screen.
     bool holdsPointerUp() const { return answer_; }
 
@@ -29,9 +33,11 @@ private:
     using Question = std::optional<QString>; ///< a window's title, or nothing for the pointer
     std::optional<QRectF> ask(const Question &question);
 
-    std::optional<QRectF> (*answer_)(const Question &) = nullptr; ///< runs in a thread of its own
+    /// A place and, on GNOME, the pixels. It runs in a thread of its own.
+    std::vector<double> (*answer_)(const Question &) = nullptr;
     std::mutex mutex_;
-    std::future<std::optional<QRectF>> lastAnswer_;
+    std::future<std::vector<double>> lastAnswer_;
+    std::atomic<QSize> pixels_, ofServer_;
 };
 
 } // namespace Platform

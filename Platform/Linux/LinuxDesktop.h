@@ -55,6 +55,7 @@ public:
 private:
     bool hasX11() const { return x11_ && !x11_->isLost(); }
     bool hasX11Screen() const { return hasX11Pointer_ && hasX11(); }
+    QList<QRectF> screensOfServer();
     std::optional<QRectF> onScreens(const std::optional<QRectF> &part);
     void makeDevices();
     void followLight();
