@@ -22,6 +22,8 @@
 #include <QTabBar>
 #include <QTreeWidget>
 
+#include <filesystem>
+
 using namespace Platform;
 
 namespace
@@ -195,6 +197,9 @@ protected:
                 settings[command[3]] = command[4].toUtf8();
             return {command[1] == "get" ? settings[command[3]] : QByteArray()};
         };
+        qputenv("XDG_RUNTIME_DIR", Folders::home().toUtf8());
+        qputenv("WAYLAND_DISPLAY", "wayland-0");
+        setAge(file("wayland-0"), std::chrono::minutes(1));
         applications.setFrontSource(FrontSource::MissingExtension);
         const Item block = make("ApplicationElement");
         as<ApplicationElement>(block)->doAddProcessInfo(
@@ -212,13 +217,23 @@ protected:
         delete alert;
         return told;
     }
+    static void setAge(const QString &path, std::chrono::seconds age)
+    {
+        std::filesystem::last_write_time(path.toStdString(),
+                                         std::filesystem::file_time_type::clock::now() - age);
+    }
+    bool isOffered()
+    {
+        select({make("ApplicationElement")});
+        return control<QAbstractButton>("Add Extension…").isVisible();
+    }
     static QByteArray installed(const QString &name)
     {
-        QFile installed(Folders::home() + "/.local/share/gnome-shell/extensions/windows@gantrix.halvex.com/" +
-                        name);
+        QFile installed(Folders::home() + '/' + extension + name);
         return installed.open(QFile::ReadOnly) ? installed.readAll() : QByteArray();
     }
 
+    static inline const QString extension = ".local/share/gnome-shell/extensions/windows@gantrix.halvex.com/";
     QByteArray version = "GNOME Shell 48.7\n";
     QMap<QString, QByteArray> settings{
         {"disable-user-extensions", "false\n"},
@@ -264,6 +279,16 @@ TEST_F(GnomePanels, TheUserIsOfferedTheExtensionThatTellsWhereWindowsAre)
     EXPECT_FALSE(control<QAbstractButton>("Add Extension…").isVisible());
 }
 
+TEST_F(GnomePanels, AnAddedExtensionIsOfferedAgainWhenItDoesNotWorkAfterTheNextLogin)
+{
+    for (const char *files : {"new", "the same"}) {
+        EXPECT_TRUE(isOffered());
+        EXPECT_EQ(addExtension(), "");
+        EXPECT_FALSE(isOffered()) << files;
+        setAge(Folders::home() + '/' + extension, std::chrono::hours(1)); // GNOME has started since
+    }
+}
+
 TEST_F(GnomePanels, AnExtensionThatCannotBeAddedIsNoneThatWorksFromTheNextLoginOn)
 {
     takesSettings = false;
@@ -282,21 +307,23 @@ TEST_F(GnomePanels, AnExtensionThatCannotBeAddedIsNoneThatWorksFromTheNextLoginO
     EXPECT_EQ(settings["enabled-extensions"], "['windows@gantrix.halvex.com']");
 }
 
-TEST_F(GnomePanels, OnlyAnExtensionThatIsThereIsRenewed)
+TEST_F(GnomePanels, OnlyAnExtensionThatIsThereAndOnIsRenewed)
 {
-    const auto before = settings;
-    GnomeExtension::shared().renew();
-    settle();
-    EXPECT_EQ(installed("extension.js"), "");
-    const QString folder = ".local/share/gnome-shell/extensions/windows@gantrix.halvex.com/";
-    file(folder + "extension.js", "older");
-    file(folder + "metadata.json", "older");
+    const auto renewed = [this] {
+        GnomeExtension::shared().renew();
+        settle();
+        return installed("extension.js");
+    };
+    QByteArray others = std::exchange(settings["enabled-extensions"], "['windows@gantrix.halvex.com']");
+    EXPECT_EQ(renewed(), "");
+    for (const QString name : {"extension.js", "metadata.json"})
+        file(extension + name, "older");
+    std::swap(settings["enabled-extensions"], others);
+    EXPECT_EQ(renewed(), "older") << "new files would say that it works from the next login on";
+    std::swap(settings["enabled-extensions"], others);
     version = "GNOME Shell 43.9\n";
-    GnomeExtension::shared().renew();
-    settle();
-    EXPECT_TRUE(installed("extension.js").endsWith("\nfunction init() {\n    return new Windows();\n}\n"));
+    EXPECT_TRUE(renewed().endsWith("\nfunction init() {\n    return new Windows();\n}\n"));
     EXPECT_TRUE(installed("metadata.json").contains("\"43\""));
-    EXPECT_EQ(settings, before) << "it stays off";
 }
 
 TEST_F(DesktopPanels, TheIconsOfApplicationsComeWhenTheirFilesHaveAnswered)
