@@ -92,8 +92,8 @@ DesktopPlaces::DesktopPlaces()
 /// changed.
 QSize DesktopPlaces::pixels(QSize ofServer)
 {
-    if (answer_ == answerOfGnome && ofServer_.exchange(ofServer) != ofServer)
-        pointer();
+    if (answer_ == answerOfGnome && ofServer_ != ofServer && pointer())
+        ofServer_ = ofServer;
     const QSize told = pixels_;
     return told.isEmpty() ? ofServer : told;
 }

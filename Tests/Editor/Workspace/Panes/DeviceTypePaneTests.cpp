@@ -100,19 +100,19 @@ TEST_F(DeviceTypePane, NamesGoToTheControlsThatAreUsedOneAfterAnother)
             pad.set(9, button, value);
             settle();
         }
-        for (const char key : "Key " + std::to_string(button))
+        for (const char key : "+ Key " + std::to_string(button))
             QTest::keyClick(QApplication::focusWidget(), key);
         if (button > 1)
             QTest::keyClick(&name, button == 2 ? Qt::Key_Return : Qt::Key_Tab);
     }
     settle();
-    EXPECT_EQ(rowOf(9, 4).text(1), "Key 4");
+    EXPECT_EQ(rowOf(9, 4).text(1), "+ Key 4");
     QTest::keyClick(&name, Qt::Key_Backtab);
     EXPECT_FALSE(name.hasFocus());
     named(pane(), "Device Name").setFocus();
     EXPECT_FALSE(isFollowed(pad, 9, 5, 1));
     for (const quint32 button : {1, 2, 3, 4})
-        EXPECT_EQ(control(9, button)->userName, "Key " + QString::number(button));
+        EXPECT_EQ(control(9, button)->userName, "+ Key " + QString::number(button));
 
     // What a keyboard's keys type would become the name.
     SimulatedHID keys(testMachine(), padNamed("Keys", HIDModels::keyboard()));
