@@ -88,12 +88,11 @@ DesktopPlaces::DesktopPlaces()
                                              : nullptr;
 }
 
-/// GNOME tells them with each place. The server has another size when the screens or their scales have
-/// changed.
+/// GNOME tells them with each place.
 QSize DesktopPlaces::pixels(QSize ofServer)
 {
-    if (answer_ == answerOfGnome && ofServer_ != ofServer && pointer())
-        ofServer_ = ofServer;
+    if (answer_ == answerOfGnome)
+        pointer();
     const QSize told = pixels_;
     return told.isEmpty() ? ofServer : told;
 }

@@ -37,7 +37,7 @@ private:
     std::vector<double> (*answer_)(const Question &) = nullptr;
     std::mutex mutex_;
     std::future<std::vector<double>> lastAnswer_;
-    std::atomic<QSize> pixels_, ofServer_;
+    std::atomic<QSize> pixels_;
 };
 
 } // namespace Platform
