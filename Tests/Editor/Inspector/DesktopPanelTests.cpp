@@ -279,13 +279,15 @@ TEST_F(GnomePanels, TheUserIsOfferedTheExtensionThatTellsWhereWindowsAre)
     EXPECT_FALSE(control<QAbstractButton>("Add Extension…").isVisible());
 }
 
-TEST_F(GnomePanels, AnAddedExtensionIsOfferedAgainWhenItDoesNotWorkAfterTheNextLogin)
+TEST_F(GnomePanels, AnAddedExtensionIsOfferedAgainOnlyWhenItDoesNotWorkAfterTheNextLogin)
 {
+    file(extension + "metadata.json", "");
+    EXPECT_FALSE(isOffered()) << "an editor that was closed since has added it";
     for (const char *files : {"new", "the same"}) {
+        setAge(Folders::home() + '/' + extension, std::chrono::hours(1)); // GNOME has started since
         EXPECT_TRUE(isOffered());
         EXPECT_EQ(addExtension(), "");
         EXPECT_FALSE(isOffered()) << files;
-        setAge(Folders::home() + '/' + extension, std::chrono::hours(1)); // GNOME has started since
     }
 }
 
