@@ -3,6 +3,7 @@
 #include "Basics/CorvaneUndoManager.h"
 #include "Support/TestMachine.h"
 
+#include <QAction>
 #include <QApplication>
 
 #include <stdexcept>
@@ -15,6 +16,9 @@ inline void settle(double seconds = 0)
     QApplication::processEvents();
     QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
+
+/// What a menu shows. Newer versions of Qt leave the "…" out of `iconText`.
+inline QString textOf(const QAction &action) { return action.text().remove(u'&'); }
 
 /// The widget of that class below the parent that has the accessible name, or without one the text; one that
 /// shows comes before others. Null when there is none.

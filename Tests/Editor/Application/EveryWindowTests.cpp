@@ -216,7 +216,7 @@ TEST_F(EveryWindow, ThatTheMenuBarOpensCanBeUsedByAll)
     QSet<QString> titles;
     for (const QMenu *menu : window->menuBar()->findChildren<QMenu *>()) {
         for (QAction *action : menu->actions()) {
-            place = action->iconText();
+            place = textOf(*action);
             if (action->isSeparator() || action->menu() || place == "Quit" || place.contains("Helper"))
                 continue;
             window->activateWindow();

@@ -107,14 +107,14 @@ protected:
         QStringList titles;
         for (const QAction *each : menu.actions())
             if (each->isVisible() && !each->isSeparator())
-                titles << (each->isEnabled() ? each->iconText() : '[' + each->iconText() + ']');
+                titles << (each->isEnabled() ? textOf(*each) : '[' + textOf(*each) + ']');
         return titles;
     }
     void trigger(QMenu &menu, const QString &title) const
     {
         menu.close();
         for (QAction *each : menu.actions())
-            if (each->iconText() == title)
+            if (textOf(*each) == title)
                 each->trigger();
         settle();
     }

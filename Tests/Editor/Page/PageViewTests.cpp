@@ -6,6 +6,7 @@
 #include "Editor/Transfer/BlockDrag.h"
 #include "Platform/Folders.h"
 #include "Platform/Log.h"
+#include "Support/Windows.h"
 
 #include <QBackingStore>
 #include <QDir>
@@ -63,7 +64,7 @@ struct PageOnScreen : testing::Test, EditedPage {
     static QAction *item(const QMenu &menu, const QString &text)
     {
         for (QAction *action : menu.findChildren<QAction *>())
-            if (action->iconText() == text)
+            if (textOf(*action) == text)
                 return action;
         return nullptr;
     }

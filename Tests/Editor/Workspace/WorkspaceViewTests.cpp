@@ -88,8 +88,8 @@ protected:
         QStringList titles;
         for (QAction *action : menu->actions()) {
             if (action->isVisible() && !action->isSeparator())
-                titles << action->iconText();
-            if (action->isVisible() && !choice.isEmpty() && action->iconText() == choice)
+                titles << textOf(*action);
+            if (action->isVisible() && !choice.isEmpty() && textOf(*action) == choice)
                 menu->setActiveAction(action);
         }
         QTest::keyClick(menu, choice.isEmpty() ? Qt::Key_Escape : Qt::Key_Return);
