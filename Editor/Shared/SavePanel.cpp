@@ -27,5 +27,8 @@ void SavePanel::accept()
     const QString path = selectedFiles().value(0);
     if (name && !name->text().isEmpty() && !path.endsWith(ending_) && !QFileInfo(path).isDir())
         name->setText(name->text() + ending_);
+    // It may ask whether to replace a file. Plasma's message box crashes when its title bar closes it.
+    QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs);
     QFileDialog::accept();
+    QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs, false);
 }

@@ -243,7 +243,7 @@ TEST_F(WholeEditorFocus, AWindowThatIsNoLongerMaximizedHasItsOldSizeAlsoAfterAno
 }
 
 /// Held there, the space bar moves the picture.
-TEST_F(WholeEditorFocus, TheScreenshotViewerHasTheKeyboardWhenAPictureWasChosen)
+TEST_F(WholeEditorFocus, TheScreenshotViewerOrItsAlertHasTheKeyboardWhenAFileWasChosen)
 {
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
     const QString file = Folders::home() + "/screen.png";
@@ -251,10 +251,21 @@ TEST_F(WholeEditorFocus, TheScreenshotViewerHasTheKeyboardWhenAPictureWasChosen)
     click(placeOf("Screenshot Viewer").center());
     const Shown viewer = latestOf(2);
     AWAIT(hasKeyboard(viewer));
-    click(placeOf("Open Screenshot…").center());
+    const QPoint open = placeOf("Open Screenshot…").center();
+    click(open);
     AWAIT(hasKeyboard(latestOf(3)));
     press({XK_Escape});
     AWAIT(shown().size() == 2 && hasKeyboard(viewer));
+
+    QFile other(Folders::home() + "/a");
+    ASSERT_TRUE(other.open(QFile::WriteOnly) && other.write("no picture") && other.flush());
+    click(open);
+    AWAIT(hasKeyboard(latestOf(3)));
+    press({XK_a});
+    press({XK_Return});
+    QThread::msleep(1000); // until the keyboard has been given back
+    press({XK_Return});
+    AWAIT(shown().size() == 2);
 }
 
 TEST_F(WholeEditorFocus, AboutCanBeMovedAndClosesWhenAnotherWindowGetsTheKeyboard)
