@@ -15,7 +15,7 @@ namespace ImportCommands
 
 static void doImport(QWidget *mainWindow)
 {
-    QFileDialog dialog(mainWindow, localized("Import"), ExportFile::usualFolder(true),
+    QFileDialog dialog(mainWindow, localized("Import"), ExportFile::usualFolder(),
                        localized("Gantrix Data") + " (*.gantx)");
     dialog.setFileMode(QFileDialog::ExistingFile);
     if (dialog.exec() != QDialog::Accepted)

@@ -1,6 +1,5 @@
 #include "Editor/Transfer/ExportFile.h"
 
-#include "Basics/ProductFolder.h"
 #include "Devices/Types/KnownDevicesController.h"
 #include "Editor/Transfer/CheckedReader.h"
 #include "Editor/Transfer/ItemTransfer.h"
@@ -97,24 +96,20 @@ QString fileNameFor(const QString &title)
     return (name.isEmpty() ? localized("Gantrix Data") : name) + ".gantx";
 }
 
-static constexpr auto folderKey = "ExportFile_LastFolder", importFolderKey = "ExportFile_LastImportFolder";
+static constexpr auto folderKey = "ExportFile_LastFolder";
 
-QString usualFolder(bool isForImport)
+QString usualFolder()
 {
-    for (const QString &folder : {UserDefaults::value(isForImport ? importFolderKey : folderKey).toString(),
-                                  UserDefaults::value(folderKey).toString(),
+    for (const QString &folder : {UserDefaults::value(folderKey).toString(),
                                   QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)})
-        if (QFileInfo(folder).isDir() && (isForImport || folder != applicationSupportFolder()))
+        if (QFileInfo(folder).isDir())
             return folder;
     return Folders::home();
 }
 
 void rememberFolderOf(const QString &path)
 {
-    const QString folder = QFileInfo(path).absolutePath();
-    UserDefaults::setValue(importFolderKey, folder);
-    if (folder != applicationSupportFolder())
-        UserDefaults::setValue(folderKey, folder);
+    UserDefaults::setValue(folderKey, QFileInfo(path).absolutePath());
 }
 
 namespace

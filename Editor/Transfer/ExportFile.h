@@ -17,9 +17,8 @@ QVariantMap contentOfDeviceTypes(const std::vector<std::shared_ptr<DeviceType>> 
 /// so it names no folder.
 QString fileNameFor(const QString &title);
 
-/// Where dialogs for such files open: the folder that was used last, at first the user's documents. The
-/// program's own is hidden, and only for imports.
-QString usualFolder(bool isForImport = false);
+/// Where dialogs for such files open: the folder that was used last, at first the user's documents.
+QString usualFolder();
 void rememberFolderOf(const QString &path);
 
 /// What a file holds, not yet part of the user's programming.
