@@ -618,6 +618,7 @@ TEST_F(WorkspaceWindow, AnExportReplacesNothingUnaskedAndSaysWhenItFails)
             QTimer::singleShot(0, files, [&] {
                 const auto *question = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
                 if (QAbstractButton *replace = question ? question->button(QMessageBox::Yes) : nullptr) {
+                    EXPECT_TRUE(QCoreApplication::testAttribute(Qt::AA_DontUseNativeDialogs));
                     complaint = question->text();
                     replace->click();
                 }
@@ -650,7 +651,7 @@ TEST_F(WorkspaceWindow, AnExportReplacesNothingUnaskedAndSaysWhenItFails)
     }
     path = "No Such Folder/Mine";
     Commands::perform(Command::Export, &outline);
-    EXPECT_TRUE(complaint.contains("\"Mine.gantx\""));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return complaint.contains("\"Mine.gantx\""); }));
 }
 
 TEST_F(WorkspaceWindow, ThePaneTakesAChangeOfSize)
