@@ -29,7 +29,7 @@ void keepFromSession(QWidget &window);
 /// Shows it, and asks for the keyboard.
 void bringToFront(QWidget &window);
 /// For a window of the main window's when one that it has opened closes: some window managers then give the
-/// keyboard to the main window.
+/// keyboard to the main window. An alert that is open by then gets it instead.
 void takeKeyboardBack(QWidget &window);
 
 /// For a window that has grown.

@@ -45,6 +45,7 @@ private:
     void followDesktop();
     void followFront();
     void tellOfKeptFiles();
+    void offerUnsavedWork();
     void takeInEdits();
     void keepUnsavedWork();
     bool eventFilter(QObject *watched, QEvent *event) override;
