@@ -70,7 +70,8 @@ TEST_F(WholeEditorFocus, TheKeyboardIsBackInTheInspectorAfterWhateverTookIt)
              AWAIT(shown(true).size() == 1);
              press({XK_Escape});
              AWAIT(shown(true).empty());
-             press({XK_Escape}); // which leaves the menu bar
+             QThread::msleep(300); // no hand is faster
+             press({XK_Escape});   // which leaves the menu bar
          }},
         {"a palette's description and its categories",
          [&] {
