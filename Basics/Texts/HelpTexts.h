@@ -250,7 +250,9 @@ inline constexpr HelpText helpTexts[] = {
                                   "other numbers pass unchanged.")},
     {"PropertyElement", "BuildingBlock_Properties",
      QT_TRANSLATE_NOOP("Gantrix", "A Properties building block is used to enable or disable a page, "
-                                  "group, virtual device, or driver configuration.")},
+                                  "group, virtual device, or driver configuration. A page that is off "
+                                  "hears no new press, so the way back from a page is a key on it that "
+                                  "disables it, or one on a page that stays on.")},
     {"PulseElement", "BuildingBlock_Pulse",
      QT_TRANSLATE_NOOP("Gantrix", "A Pulse turns its output ON for a set time when its input turns ON, "
                                   "however long the input stays ON.")},

@@ -210,6 +210,7 @@ void PropertyElement::follow()
     item_ = item;
     std::erase(blocks, this);
     blocks.push_back(this);
+    const QScopedValueRollback<const ActionElement *> layer(Pass::current.layerSwitch, this);
     decide(*item);
 }
 

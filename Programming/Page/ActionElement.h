@@ -202,6 +202,8 @@ protected:
     void redraw() const;
 
     quint64 restedIn_ = 0; ///< the press that switched its page off
+    /// "What holds a layer that has taken the turn of its own page is still heard, until it ends".
+    bool holdsLayer_ = false;
 
 private:
     static const Setting settings[];

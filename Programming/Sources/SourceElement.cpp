@@ -138,6 +138,7 @@ bool SourceElement::updateOutputValue(bool actionsEnabled)
         pressedIn_ = !isEvent() ? 0 : isResting(output().value()) ? Pass::current.number() : pressedIn_;
     else if (isEvent() && !pressedIn_)
         Pass::current.endsUnheardPress = true;
+    holdsLayer_ = holdsLayer_ && !isResting(output().value()); // else the key is pressed anew
     setOutput(value, actionsEnabled && showsChangeTo(value));
     carryHeardValue(); // a Modifier may let a key through when its page has just come to rest
     return true;
@@ -314,7 +315,7 @@ void SourceElement::takePresentValue()
 void SourceElement::followState(bool deviceHasCome)
 {
     const auto itsPage = page();
-    const bool listens = itsPage && rootGroup() && (isEnabled() || itsPage->isFrontPage());
+    const bool listens = itsPage && rootGroup() && (hearsKeys() || itsPage->isFrontPage());
     if (!listens) {
         isListening_ = false;
         if (elementValue_)
