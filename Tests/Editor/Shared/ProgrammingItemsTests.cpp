@@ -143,6 +143,40 @@ set pad 9/1 1)")
     root->tearDown();
 }
 
+TEST(DeletingAMode, IsUndoneWithTheModeOn)
+{
+    Scenario scenario(testMachine());
+    scenario.performAll(R"(device pad 05F3:0405 Maker Pad 05010907A101 0509190129081500250175019508 8102 C0
+page Switch
+block key Button control=pad:9/1
+block first Property Target="256" "True Action"=Toggle
+block second Property Target="512" "True Action"=Toggle
+wire key>first>second
+page Browsing Identifier="256"
+page Music Identifier="512" Enabled=0
+start
+plug pad)");
+    const auto root = RootGroup::defaultRootGroup();
+    const Items pages = root->children();
+    const auto modeAfter = [&](const char *steps) {
+        scenario.performAll(steps);
+        testMachine().settle();
+        return std::pair(pages[1]->isEnabled(), pages[2]->isEnabled());
+    };
+    constexpr auto press = "set pad 9/1 1\nset pad 9/1 0";
+    constexpr std::pair browsing(true, false), music(false, true);
+    EXPECT_EQ(modeAfter(press), music);
+    setProgramRole(ProgramRole::Editor);
+    UndoStep::begin();
+    deleteItems({pages[2]});
+    testMachine().settle();
+    CorvaneUndoManager::currentUndoManager()->undo();
+    EXPECT_EQ(modeAfter(""), music);
+    EXPECT_EQ(modeAfter(press), browsing);
+    scenario.perform("stop");
+    root->tearDown();
+}
+
 TEST(MovingAPage, LeavesItsLightsOn)
 {
     Scenario scenario(testMachine());
