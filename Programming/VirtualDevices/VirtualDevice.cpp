@@ -205,7 +205,7 @@ void VirtualDevice::start()
 
     const QByteArray policy = reportingPolicy();
     addedDefinition_ = deviceDefinition();
-    ++startCount_;
+    changes_.clear();
     report_ = VirtualDeviceReport{identifier(), restingReport()}.record();
     wasRefused_ = !driver.addVirtualDevice(addedDefinition_, 0);
     if (wasRefused_)
@@ -320,10 +320,10 @@ bool VirtualDevice::admitsChangeOf(const HIDElement &control, quint64 setter)
     return true;
 }
 
-bool VirtualDevice::wasSetBy(quint64 setter, const HIDElement &control) const
+quint64 VirtualDevice::lastSetterOf(const HIDElement &control) const
 {
     const auto change = changes_.find({control.usagePage(), control.usage()});
-    return change != changes_.end() && change->second.setter == setter;
+    return change == changes_.end() ? 0 : change->second.setter;
 }
 
 bool VirtualDevice::reportValue(qint64 value, const HIDElement &element, quint64 holder)

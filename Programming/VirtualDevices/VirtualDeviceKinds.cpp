@@ -248,15 +248,21 @@ QByteArray VirtualJoystick::reportDescriptor() const
     return items.closed();
 }
 
-/// A stick that no block moves stands upright.
+/// A stick that no block moves stands upright. Z and the slider are levers.
+qint32 VirtualJoystick::restingValue(quint32 page, quint32 usage) const
+{
+    const bool isStick = page == DesktopPage && usage >= X && usage <= Rz && usage != Z;
+    return isStick ? qint32(highestAxisValue() + 1) / 2 : 0;
+}
+
 QByteArray VirtualJoystick::restingReport() const
 {
     QByteArray report = VirtualDevice::restingReport();
     const auto present = axes();
-    const qint64 middle = (highestAxisValue() + 1) / 2;
-    for (const quint32 usage : {X, Y, Rx, Ry, Rz})
+    for (quint32 usage = X; usage <= Slider; ++usage)
         if (present[usage - X])
-            qToLittleEndian(quint16(middle), &report[8 + 2 * placeOf(usage - X, present)]);
+            qToLittleEndian(quint16(restingValue(DesktopPage, usage)),
+                            &report[8 + 2 * placeOf(usage - X, present)]);
     return report;
 }
 

@@ -37,6 +37,7 @@ public:
 
     VirtualJoystick();
     QByteArray reportingPolicy() const override;
+    qint32 restingValue(quint32 page, quint32 usage) const override;
 
 private:
     static const Setting settings[];

@@ -59,14 +59,14 @@ private:
     bool isStick() const;
     bool acts() const;
     bool followsWire();
-    bool hasSetControl();
+    bool isWired() const;
+    quint64 lastSetter();
     void tellLevel();
 
     qint64 type_ = VirtualDestination;
     qint64 typeOfPoints_ = VirtualNone; ///< the last type that was a direction
     qint32 value_ = 0;
     qint32 reportedValue_ = 0;
-    quint64 deviceStart_ = 0; ///< the start of the device since which that value holds
     Platform::Observations deviceStarts_;
     std::weak_ptr<VirtualDevice> device_;
     std::shared_ptr<HIDElementAttributes> heldControl_; ///< the one that got the reported value

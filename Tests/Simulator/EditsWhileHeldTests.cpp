@@ -159,6 +159,13 @@ TEST(EditsWhileHeld, LetGoOfWhatNobodyHoldsAnyMore)
         {"block script AppleScript Source=\"#!/bin/sh\"\nwire one>script>a",
          "scripts 1 1\nset pad 9/1 1 > script #!/bin/sh\nset pad 9/1 0\ndelete 1\nwait 2\nundo\n"
          "set pad 9/1 1 > script #!/bin/sh"},
+        // A control of a virtual joystick that has lost its block stands as at the start, Z at its end.
+        {"virtual Stick VirtualJoystick HasRXAxis=true HasZAxis=true\npage Steering\n"
+         "block key Button control=pad:9/1\nblock left IntegerConstant OffValue=128 OnValue=64\n"
+         "block rx VirtualAxis control=Stick:1/0x33 Location=\"{4, 0}\"\n"
+         "block z VirtualAxis control=Stick:1/0x32 Location=\"{5, 0}\"\nwire key>left>rx\nwire left>z",
+         "set pad 9/1 1 > Stick 01:33 64 > Stick 01:32 64\nremove 4 > Stick 01:33 128\n"
+         "remove 5 > Stick 01:32 0"},
         // A virtual stick returns to where it is with the key up.
         {"virtual Stick VirtualJoystick\npage Steering\nblock key Button control=pad:9/1\n"
          "block left IntegerConstant OffValue=128 OnValue=0\n"
