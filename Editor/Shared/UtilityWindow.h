@@ -10,7 +10,8 @@
 class QWidget;
 
 /// How a window behaves that stands above the one that people work in: it comes without taking the keyboard
-/// and, if the user wants so, hides while another application is in front. It belongs to the window.
+/// or covering an alert and, if the user wants so, hides while another application is in front. It belongs to
+/// the window.
 class UtilityWindow : public QObject
 {
 public:

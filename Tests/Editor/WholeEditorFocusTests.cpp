@@ -204,6 +204,26 @@ TEST_F(WholeEditorFocus, NothingHidesWhileItIsUnknownWhoIsInFront)
     AWAIT(shown().size() == 1);
 }
 
+TEST_F(WholeEditorFocus, TheQuestionAboutLostChangesStandsInFrontOfPanels)
+{
+    storeProgramming("page Keys");
+    ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
+    press({XK_Control_L, XK_n});
+    press({XK_Control_L, XK_i});
+    click(placeOf("Pull Off").center());
+    const Shown inspector = latestOf(2);
+    const QPoint middle = shown().front().frame.center();
+    moveWindow(inspector, middle - inspector.frame.center() + inspector.frame.topLeft());
+    AWAIT(placeOf("Inspector").contains(middle));
+    editor->terminate();
+    ASSERT_TRUE(editor->endsWell());
+
+    editor.emplace(editorProgram, QStringList{"--simulated"} + logToTest);
+    latestOf(3);
+    AWAIT(placeOf("Inspector").contains(middle));
+    AWAIT(titleOf({windowAt(middle), {}}).startsWith("Gantrix"));
+}
+
 TEST_F(WholeEditorFocus, AWindowThatIsNoLongerMaximizedHasItsOldSizeAlsoAfterAnotherStart)
 {
     ASSERT_NO_FATAL_FAILURE(startEditor({"--simulated"}));
