@@ -97,6 +97,9 @@ void keepFromSession(QWidget &window) { window.setWindowRole(QUuid::createUuid()
 
 void bringToFront(QWidget &window)
 {
+    // GNOME would put it on top of the main window's menus.
+    if (window.windowType() == Qt::Tool && !window.testAttribute(Qt::WA_Moved))
+        moveToAlertPositionOnScreen(window, window.screen());
     window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
     window.show();
     window.raise();

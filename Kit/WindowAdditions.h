@@ -26,7 +26,7 @@ QByteArray savedWithPlaceBefore(const QWidget &window, const QRect &placeBefore)
 /// windows of the last session; those of one program look alike to it, and it mixes them up.
 void keepFromSession(QWidget &window);
 
-/// Shows it, and asks for the keyboard.
+/// Shows it, and asks for the keyboard. A tool window that has no place yet gets one as an alert does.
 void bringToFront(QWidget &window);
 /// For a window of the main window's when one that it has opened closes: some window managers then give the
 /// keyboard to the main window. An alert that is open by then gets it instead.

@@ -76,7 +76,7 @@ GXAboutWindow::GXAboutWindow(QWidget *mainWindow) : QWidget(mainWindow, Qt::Tool
 void GXAboutWindow::present()
 {
     adjustSize();
-    if (!std::exchange(wasPlaced_, true) || screen() != parentWidget()->screen())
+    if (screen() != parentWidget()->screen())
         moveToAlertPositionOnScreen(*this, parentWidget()->screen());
     bringToFront(*this);
 }

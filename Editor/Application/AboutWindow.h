@@ -19,7 +19,6 @@ public:
 private:
     void followKeyboard(const QWindow *owner);
 
-    bool wasPlaced_ = false;
     bool hadKeyboard_ = false;
     Platform::Observations activity_;
 };

@@ -57,7 +57,6 @@ ProfileController::ProfileController(QWidget *mainWindow)
     QPushButton *save = Widgets::button(localized("Save…"), [this] { doSave(); });
     fill(*this, column({bar({date_, progress_, growing(message_), save}), growing(split)}, 0));
     resize(900, 600);
-    moveToAlertPositionOnScreen(*this, mainWindow->screen());
 
     connect(outline_, &QTreeWidget::currentItemChanged, this, [this] { showSelectedPage(true); });
     observations_.observe(ProfileEntryContentWasUpdated, [this](const Notification &notice) {

@@ -213,8 +213,7 @@ TEST_F(WholeEditorFocus, TheQuestionAboutLostChangesStandsInFrontOfPanels)
     click(placeOf("Pull Off").center());
     const Shown inspector = latestOf(2);
     const QPoint middle = shown().front().frame.center();
-    moveWindow(inspector, middle - inspector.frame.center() + inspector.frame.topLeft());
-    AWAIT(placeOf("Inspector").contains(middle));
+    AWAIT((moveWindow(inspector, middle - QPoint(100, 100)), placeOf("Inspector").contains(middle)));
     editor->terminate();
     ASSERT_TRUE(editor->endsWell());
 
