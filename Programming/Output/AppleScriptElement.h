@@ -86,7 +86,6 @@ private:
 
     Problem problem_ = NoProblem;
     QString message_;
-    qint32 lastInput_ = 0;
     std::shared_ptr<AppleScriptElement *> run_; ///< the run that is waited for knows the block through this
     std::shared_ptr<AppleScriptElement *> nextRun_; ///< takes its place once the files have answered
     std::optional<qint32> result_;                  ///< for the next sweep

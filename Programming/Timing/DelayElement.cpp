@@ -34,7 +34,7 @@ bool DelayElement::updateOutputValue(bool actionsEnabled)
 {
     switch (state_) {
     case State::Idle:
-        if (!isTriggered())
+        if (input().value() != 1)
             break;
         // What turns ON because the page comes to rest is nothing to wait after.
         if (interval_ >= 0.01 && (isEvent() || isEnabled())) {
@@ -55,8 +55,6 @@ bool DelayElement::updateOutputValue(bool actionsEnabled)
             break;
         setOutput(1, actionsEnabled);
         state_ = State::On;
-        if (input().value() == 0)
-            requestPageUpdates(); // the output follows in the next sweep
         break;
     case State::On:
         if (const bool isOn = input().value() != 0; isOn != output().value())
@@ -71,7 +69,7 @@ bool DelayElement::updateOutputValue(bool actionsEnabled)
 bool DelayElement::handleTimer()
 {
     state_ = State::Expired;
-    requestPageUpdates();
+    requestPageUpdates(3); // the input may be OFF by the second sweep, and ON again by the third
     return false;
 }
 

@@ -238,8 +238,8 @@ public:
 
     bool updateOutputValue(bool actionsEnabled) override
     {
-        const bool wasOff = std::exchange(lastInputValue_, input().value()) == 0;
-        if (state_ == State::Off && isTriggered() && eventBrought(input()) && (pulseAll_ || wasOff))
+        const bool hasTurnedOn = wasTurnedOn(input());
+        if (state_ == State::Off && (pulseAll_ ? isTriggered() && isEvent() : hasTurnedOn))
             return pulseWidth_ > 0.01 ? turnOnFor(pulseWidth_, actionsEnabled)
                                       : turnOnForOneSweep(actionsEnabled);
         return state_ == State::Ending && enter(State::Off, actionsEnabled);
@@ -262,7 +262,6 @@ private:
     static const Setting settings[];
     double pulseWidth_ = 1;
     bool pulseAll_ = false;
-    qint32 lastInputValue_ = 0;
 };
 
 const Setting PulseElement::settings[] = {

@@ -99,7 +99,7 @@ public:
     /// or the block is evaluated anew.
     bool isFresh() const { return arrival_ == Pass::current.sweep() || Pass::current.isAnew(); }
     void useUp() { arrival_ = 0; }
-    /// Whether it is ON, and wasn't when this was last asked.
+    /// Whether it is ON, and has been OFF since this was last asked, be it after the block's turn.
     bool hasTurnedOn() { return !std::exchange(wasOn_, value() == 1) && wasOn_; }
 
 private:
@@ -111,6 +111,7 @@ private:
     void take(qint32 value)
     {
         value_ = value;
+        wasOn_ &= value == 1;
         arrival_ = Pass::current.sweep();
     }
 
