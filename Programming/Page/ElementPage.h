@@ -121,6 +121,7 @@ private:
     bool acts() const { return isEnabled() && satisfiesTargetAppRequirements(); }
     void handleTimer(ActionElement &element);
     void determineInitialValues();
+    void resetBeforeRest();
     void showKeys();
     void redisplayConnections();
     void reportProgress() const;
