@@ -28,8 +28,10 @@ ProcessMonitor::ProcessMonitor()
     RunningApplications &applications = Machine::current().applications();
     observations_.observe(
         RunningApplications::listChanged, &applications, [this](const Notification &notification) {
-            listChanged(notification.info[RunningApplications::listBefore].value<Applications>(),
-                        notification.info[RunningApplications::listNow].value<Applications>());
+            tellAll([&] {
+                listChanged(notification.info[RunningApplications::listBefore].value<Applications>(),
+                            notification.info[RunningApplications::listNow].value<Applications>());
+            });
         });
     observations_.observe(
         RunningApplications::frontChanged, &applications, [this, &applications](const auto &) {

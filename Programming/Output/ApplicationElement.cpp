@@ -1,7 +1,6 @@
 #include "Programming/Output/ApplicationElement.h"
 
 #include "Platform/Machine.h"
-#include "Programming/Page/PageController.h"
 
 using namespace Platform;
 
@@ -69,8 +68,8 @@ void ApplicationElement::followCondition()
         return;
     if (Machine::current().applications().isCatchingUp())
         requestSettling();
-    else if (requestPageUpdates())
-        currentPageController()->updatePages();
+    else
+        requestPageUpdates(); // the pass begins when all have heard of the application
 }
 
 bool ApplicationElement::updateOutputValue(bool actionsEnabled)

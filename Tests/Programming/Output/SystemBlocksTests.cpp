@@ -289,7 +289,10 @@ TEST(SystemBlocks, OfAnImportDoNothingBeforeTheyAreTakenOver)
     };
     happened();
     EXPECT_EQ(play(), "");
-    import->enable();
+    const auto pages = import->children();
+    import->removeAllChildren();
+    RootGroup::defaultRootGroup()->enable();
+    RootGroup::defaultRootGroup()->doAddChildren(pages);
     EXPECT_EQ(play(), "sound alert; script harm");
 }
 
