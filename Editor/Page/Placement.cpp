@@ -101,9 +101,10 @@ Placement Placement::ofWire(const OutputConnection &output, const InputConnectio
     Placement placement({QPointF(), pageSize});
     if (pulledFrom)
         placement.snapPoints_.push_back(pulledFrom->locationInWorkspace());
+    const ConnectionController &points = *output.element().connectionController();
     for (const InputConnection *input :
-         output.element().connectionController()->emptyInputsWithType(output.type()))
-        if (&input->element() != &output.element())
+         pulledFrom ? points.emptyInputsWithType(output.type()) : points.inputs())
+        if (input->type() == output.type() && &input->element() != &output.element())
             placement.snapPoints_.push_back(input->locationInWorkspace());
     return placement;
 }

@@ -22,7 +22,8 @@ public:
     static Placement ofNote(const ElementNote &note, const QSizeF &pageSize);
     /// Where a note that is just begun should stand: beside its block, or else clear of blocks and notes.
     static QPointF forNewNote(const ElementNote &note);
-    /// For the end of a wire: the free inputs of other blocks, and the one that it was pulled from.
+    /// For the end of a wire. A new one finds every input of another block, and takes the place of the wire
+    /// there. One that was pulled off finds only free inputs and its own.
     static Placement ofWire(const OutputConnection &output, const InputConnection *pulledFrom,
                             const QSizeF &pageSize);
 

@@ -192,7 +192,7 @@ TEST_F(PageEditing, WiresAreMadeMovedAndRemoved)
                              Case{outputOf("source"), inputOf("free") + QPointF(25, 0), source, nullptr},
                              Case{outputOf("source"), inputOf("number"), source, nullptr},
                              Case{outputOf("free"), inputOf("free"), source, nullptr},
-                             Case{outputOf("free"), inputOf("fed"), &block("free"), nullptr},
+                             Case{outputOf("free"), inputOf("fed") + QPointF(0, 24), &block("free"), nullptr},
                              Case{inputOf("fed"), inputOf("free"), nullptr, source},
                              Case{inputOf("fed"), inputOf("fed") + QPointF(9, 9), source, nullptr},
                              Case{inputOf("fed"), {700, 500}, nullptr, nullptr}}) {
