@@ -25,6 +25,8 @@ QColor text(int percent);
 /// selected or disabled. Lists show only the middle 16 x 16 of the drawing.
 QIcon toolIcon(const QString &name);
 QIcon listIcon(const QString &name);
+/// The program's own, as in the desktop's menu: in colours that show on dark and on light title bars.
+QIcon programIcon();
 /// The whole drawing in one colour, so many points wide and high, in the pixels of a screen with that scale.
 QPixmap tintedIcon(const QString &name, const QColor &color, int size, qreal scale);
 
