@@ -3,6 +3,7 @@
 #include "Basics/CorvaneUndoManager.h"
 #include "Basics/ProgramRole.h"
 #include "Programming/Modifiers/ModifierElement.h"
+#include "Programming/Output/ApplicationElement.h"
 #include "Programming/Page/ActionElement.h"
 #include "Programming/Page/ElementPage.h"
 #include "Programming/Tree/RootGroup.h"
@@ -50,8 +51,8 @@ void require(const ActionElement &gated, const QString &state)
 
 /// Answers whether the step is a user's edit: "cut PLACE INPUT", "remove PLACE", "delete PLACE" for the page
 /// of the block, "take PLACE" for the same without switching it off, as undo takes a new page, "untick PLACE"
-/// for its page, "undo", "require PLACE STATE", or "change" with a PLACE KEY NUMBER for each block that is
-/// edited together.
+/// for its page, "choose PLACE PATH" for an application, "undo", "require PLACE STATE", or "change" with a
+/// PLACE KEY NUMBER for each block that is edited together.
 bool edits(const QString &step)
 {
     const QStringList words = step.split(' ');
@@ -68,6 +69,9 @@ bool edits(const QString &step)
         edited->page()->parent()->doRemoveChildren({edited->page()});
     else if (words[0] == "untick")
         edited->page()->doDisable();
+    else if (words[0] == "choose")
+        as<ApplicationElement>(edited)->doAddProcessInfo(
+            ProcessInfo::processInfoWithPath(words[2], ProcessInfo::Running));
     else if (words[0] == "require")
         require(*edited, words[2]);
     else if (words[0] == "change")
@@ -265,6 +269,14 @@ wire one>number>range>a)";
           "set pad 9/1 1 > key A down\nchange 4 OnValue 7 5 Upper_Limit 7\nundo",
           "change 4 OffValue 3\nset pad 9/1 1"})
         EXPECT_EQ(played(blocks, script), QString(script));
+}
+
+TEST(EditsWhileHeld, ChoosingAnApplicationThatRunsPressesNothing)
+{
+    const QString script = "launch /usr/bin/mail\nchoose 4 /usr/bin/mail\nset pad 9/1 1\nundo\nwait 1\n"
+                           "choose 4 /usr/bin/mail\nquit /usr/bin/mail\nlaunch /usr/bin/mail > key A down\n"
+                           "quit /usr/bin/mail > key A up";
+    EXPECT_EQ(played("block mail Application Location=\"{4, 0}\"\nwire mail>a", script), script);
 }
 
 TEST(EditsWhileHeld, ADeletedPageComesBackAsAfterAStart)
