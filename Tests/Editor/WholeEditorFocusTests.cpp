@@ -218,9 +218,19 @@ TEST_F(WholeEditorFocus, TheQuestionAboutLostChangesStandsInFrontOfPanels)
     ASSERT_TRUE(editor->endsWell());
 
     editor.emplace(editorProgram, QStringList{"--simulated"} + logToTest);
-    latestOf(3);
-    AWAIT(placeOf("Inspector").contains(middle));
-    AWAIT(titleOf({windowAt(middle), {}}).startsWith("Gantrix"));
+    placeOf("Page"); // before that, the splash may have the keyboard
+    QPoint inQuestion;
+    const auto isQuestionInFront = [&] {
+        return std::ranges::any_of(shown(), [&](const Shown &each) {
+            inQuestion = each.frame.center();
+            return each.frame.width() < 800 && hasKeyboard(each) && windowAt(inQuestion) == each.id;
+        });
+    };
+    AWAIT(isQuestionInFront());
+    QThread::msleep(1000); // then the panel comes, but newer versions of Qt have it wait for the answer
+    AWAIT(isQuestionInFront());
+    press({XK_Return});
+    AWAIT(placeOf("Inspector").contains(inQuestion));
 }
 
 TEST_F(WholeEditorFocus, AWindowThatIsNoLongerMaximizedHasItsOldSizeAlsoAfterAnotherStart)
