@@ -42,7 +42,7 @@ bool DeviceOutputElement::updateOutputValue(bool actionsEnabled)
     const bool isDue = hearsKeys() ? isEnabled() : isLit_ && !isOn();
     if (!actionsEnabled && isLight() && isDue && currentPageController() && output().value() != noValue)
         performAction();
-    isLit_ = isOn() && (isLit_ || isEnabled());
+    isLit_ = isOn() && (isLit_ || isEnabled() || actionsEnabled); // its page may have gone off just before
     return changed;
 }
 
