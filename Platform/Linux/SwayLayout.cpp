@@ -43,8 +43,10 @@ void SwayLayout::readInputs(const QByteArray &inputs)
     for (const QJsonValue &input : QJsonDocument::fromJson(inputs).array()) {
         const QStringList layouts = input["xkb_layout_names"].toVariant().toStringList();
         const int place = input["xkb_active_layout_index"].toInt();
+        if (layouts.isEmpty())
+            continue; // our keyboard is a mouse, too
         const bool isOurs = input["name"] == UinputDevice::keyboard;
-        if (!layouts.isEmpty() && (isOurs || !names))
+        if (isOurs || !names)
             names = XkbNames::ofDescription(layouts.value(place));
         if (isOurs) {
             layouts_ = layouts;
