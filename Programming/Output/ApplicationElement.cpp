@@ -58,32 +58,34 @@ void ApplicationElement::observeCondition()
 
 std::optional<qint32> ApplicationElement::newValue() const
 {
-    const auto value = gatedValue(condition_->requirementCount() && condition_->requirementsSatisfied());
+    const bool isOn = condition_->requirementCount() && condition_->requirementsSatisfied();
+    // A Modifier that the same event makes incorrect comes too late to hold what that ends.
+    const auto value = !isOn && news_.value_or(false) ? gatedValue(0).value_or(0) : gatedValue(isOn);
     return value == output().value() ? std::nullopt : value;
 }
 
 void ApplicationElement::followCondition()
 {
-    if (!parent() || isResetting_ || !newValue())
+    if (!parent())
         return;
     if (Machine::current().applications().isCatchingUp())
-        requestSettling();
-    else
-        requestPageUpdates(); // the pass begins when all have heard of the application
+        return requestSettling();
+    news_ = modifiersSatisfied();
+    requestPageUpdates(); // the pass begins when all have heard of the application
 }
 
 bool ApplicationElement::updateOutputValue(bool actionsEnabled)
 {
+    if (news_ && isBeforeEvent())
+        return false;
     const auto value = isBuilt_ ? newValue() : std::nullopt;
+    news_.reset();
     return value && setOutput(*value, actionsEnabled);
 }
 
 void ApplicationElement::determineInitialValue()
 {
     ModifiedActionElement::determineInitialValue();
-    isResetting_ = true;
-    condition_->recalculateRequirementsSatisfied();
-    isResetting_ = false;
     updateOutputValue(false);
 }
 

@@ -43,5 +43,7 @@ private:
     QString olderPath_; ///< older documents name one application
     qint64 olderLayer_ = ProcessInfo::Foreground;
     bool isBuilt_ = false; ///< the tree has it. Until then nothing runs for it.
-    bool isResetting_ = false;
+    /// From when it hears of an event until the pass for that, before which pages settle: whether its
+    /// Modifiers were correct.
+    std::optional<bool> news_;
 };
