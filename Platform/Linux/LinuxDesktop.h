@@ -57,7 +57,7 @@ private:
     bool hasX11Screen() const { return hasX11Pointer_ && hasX11(); }
     QList<QRectF> screensOfServer();
     std::optional<QRectF> onScreens(const std::optional<QRectF> &part);
-    void makeDevices();
+    void makeDevice();
     void followLight();
     bool sendKey(quint16 linuxCode, int value);
     void logUnknown(const QString &what);
