@@ -198,7 +198,7 @@ void LinuxDesktop::logUnknown(const QString &what)
 void LinuxDesktop::postButton(int button, bool isDown)
 {
     const quint16 code = linuxButtonCode(button);
-    if (!code)
+    if (!code || (hasX11Pointer_ && button > X11Display::lastButton))
         return logUnknown(formatted("mouse button %d", button + 1));
     const std::lock_guard lock(mutex_);
     const quint32 bit = 1U << button;

@@ -82,7 +82,7 @@ bool X11Display::sendKey(quint16 linuxKeyCode, bool isDown)
     return true;
 }
 
-// A key may follow what the mouse does, on another way.
+// A key may follow on another way, so these return when the server has done what the mouse does.
 
 void X11Display::sendButton(int button, bool isDown)
 {

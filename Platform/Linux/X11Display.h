@@ -27,6 +27,8 @@ public:
     /// test extension; what is held when the program ends is released.
     /// False for keys that the server has no number for.
     bool sendKey(quint16 linuxKeyCode, bool isDown);
+    /// Programs have ten of the server's buttons, and four of those are the wheels.
+    static constexpr int lastButton = 5;
     void sendButton(int button, bool isDown);
     void sendScroll(int vertical, int horizontal);
     void movePointer(QPoint position);

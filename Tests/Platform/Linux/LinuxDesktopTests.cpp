@@ -154,14 +154,15 @@ TEST_F(LinuxDesktopTest, TellsOnceOfWhatItCannotSend)
         EXPECT_TRUE(waitForHeldKeys(isDown));
         desktop.postKey({.keyCode = KeyEvent::byUsage + 0xA4, .isDown = isDown});
         desktop.postConsumerKey(0x999, isDown);
+        desktop.postButton(6, isDown);
         desktop.postButton(16, isDown);
         desktop.postScroll(0, 0, 1);
     }
     EXPECT_EQ(log.messages()
                   .replaceInStrings("This desktop does not have ", "")
                   .replaceInStrings(": nothing is sent", ""),
-              (QStringList{"the key with the usage 0xA4", "the consumer key 0x999", "mouse button 17",
-                           "a third wheel"}));
+              (QStringList{"the key with the usage 0xA4", "the consumer key 0x999", "mouse button 7",
+                           "mouse button 17", "a third wheel"}));
 }
 
 TEST_F(LinuxDesktopTest, KnowsHowCapsLockStands)
