@@ -5,8 +5,6 @@
 #include "Platform/PropertyLists/Values.h"
 #include "Platform/TextFormat.h"
 
-#include <algorithm>
-
 using namespace Platform;
 
 QString CorvaneResources::osArchitecture() { return "x86_64"; }

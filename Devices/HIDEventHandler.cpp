@@ -1,7 +1,5 @@
 #include "Devices/HIDEventHandler.h"
 
-#include <algorithm>
-
 /// A list that is being delivered to stays as it is, and the change is made to a copy. So events cost no
 /// copies.
 HIDEventHandlers::Entries &HIDEventHandlers::changeableEntries()

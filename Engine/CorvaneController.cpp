@@ -7,7 +7,6 @@
 #include "Output/Driver/MasterDriverInterface.h"
 #include "Output/VirtualDesktop/VirtualDesktop.h"
 #include "Platform/Log.h"
-#include "Platform/Machine.h"
 #include "Programming/Sources/DeviceLights.h"
 #include "Programming/Tree/RootGroup.h"
 #include "Programming/VirtualDevices/VirtualDeviceController.h"

@@ -1,11 +1,12 @@
 #include "Kit/Layout.h"
 
 #include "Basics/Localizers.h"
-#include "Kit/Hairline.h"
+#include "Kit/Look.h"
 
 #include <QApplication>
 #include <QFormLayout>
 #include <QLabel>
+#include <QPainter>
 #include <QScrollArea>
 
 namespace Layout
@@ -13,6 +14,16 @@ namespace Layout
 
 namespace
 {
+
+/// The line that ends a bar.
+class Hairline : public QWidget
+{
+public:
+    Hairline() { setFixedHeight(1); }
+
+private:
+    void paintEvent(QPaintEvent *) override { QPainter(this).fillRect(rect(), Look::text(18)); }
+};
 
 QBoxLayout *arranged(QBoxLayout *layout, Items items, int spacing)
 {

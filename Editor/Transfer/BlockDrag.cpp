@@ -1,6 +1,5 @@
 #include "Editor/Transfer/BlockDrag.h"
 
-#include "Editor/Transfer/CheckedReader.h"
 #include "Platform/PropertyLists/PropertyList.h"
 
 #include <QDrag>
@@ -22,12 +21,6 @@ QMimeData *dataWith(const QVariantMap &propertyListsByType)
         if (const auto bytes = dataFromPropertyList(value))
             data->setData(type, *bytes);
     return data;
-}
-
-std::optional<QVariantMap> dictionaryIn(const QMimeData &data, const QString &type)
-{
-    const QVariantMap dictionary = CheckedReader::dictionaryIn(data, type);
-    return dictionary.isEmpty() ? std::nullopt : std::optional(dictionary);
 }
 
 void run(QWidget *source, QMimeData *data, const QPixmap &picture, const QPoint &grip)

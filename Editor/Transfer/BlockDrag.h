@@ -19,8 +19,6 @@ inline const QString duplicatedActionElements = "com.halvex.uti.Gantrix.Duplicat
 
 /// Data with a property list for each type, as in `{{newActionElementProperties, dictionary}}`.
 QMimeData *dataWith(const QVariantMap &propertyListsByType);
-/// What the data holds under the type; nothing unless that is a dictionary of a plausible size.
-std::optional<QVariantMap> dictionaryIn(const QMimeData &data, const QString &type);
 
 /// Runs a drag that copies, and takes the data. The grip is the pointer's place in the picture; a page lets
 /// the blocks land where the picture is. What is dragged in any other way lands centred on the pointer.

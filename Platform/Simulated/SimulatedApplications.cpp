@@ -47,13 +47,6 @@ void SimulatedApplications::quit(const Application &application)
         setFront(nullptr);
 }
 
-void SimulatedApplications::catchUp(const std::function<void()> &change)
-{
-    setCatchingUp(true);
-    change();
-    setCatchingUp(false);
-}
-
 void SimulatedApplications::bringToFront(const Application &application) { setFront(application); }
 
 void SimulatedApplications::replace(const Applications &gone, const Applications &started)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Programming/Arithmetic/IntValueSet.h"
-#include "Programming/Arithmetic/ValueRange.h"
+#include "Programming/Page/ActionElement.h"
 
 /// Base of the blocks that are ON for some numbers and OFF for the others.
 class NumberTestElement : public ActionElement

@@ -1,7 +1,6 @@
 #include "Programming/Logic/LogicElement.h"
 
 #include "Basics/Localizers.h"
-#include "Platform/Log.h"
 #include "Programming/Wiring/ConnectionController.h"
 
 #include <algorithm>

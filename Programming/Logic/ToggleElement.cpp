@@ -1,7 +1,6 @@
 #include "Programming/Logic/ToggleElement.h"
 
 #include "Basics/Localizers.h"
-#include "Platform/TextFormat.h"
 
 using namespace Platform;
 using enum ConnectionType;

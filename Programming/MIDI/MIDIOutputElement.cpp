@@ -1,6 +1,5 @@
 #include "Programming/MIDI/MIDIOutputElement.h"
 
-#include "Platform/Log.h"
 #include "Platform/Machine.h"
 #include "Programming/MIDI/MIDIController.h"
 #include "Programming/Page/ElementPage.h"

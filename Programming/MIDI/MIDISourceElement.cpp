@@ -143,12 +143,6 @@ void MIDISourceElement::determineInitialValue()
     setOutput(!source_ ? detachedValue_ : useIncorrectModifierValue() ? incorrectModifierValue() : 0, false);
 }
 
-void MIDISourceElement::getOutputValueMinimum(qint32 &minimum, qint32 &maximum) const
-{
-    minimum = 0;
-    maximum = greatestValue();
-}
-
 void MIDISourceElement::wasAddedToParent()
 {
     ModifiedActionElement::wasAddedToParent();

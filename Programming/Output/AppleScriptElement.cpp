@@ -285,12 +285,6 @@ void AppleScriptElement::willBeAddedToParent(ElementCollection *newParent)
     FinderElement::willBeAddedToParent(newParent);
 }
 
-void IntegerAppleScriptElement::getOutputValueMinimum(qint32 &minimum, qint32 &maximum) const
-{
-    minimum = minimum_;
-    maximum = maximum_;
-}
-
 // Settings
 
 bool AppleScriptElement::changeSourceTo(const QVariant &source)

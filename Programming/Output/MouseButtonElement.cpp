@@ -2,7 +2,6 @@
 
 #include "Basics/Localizers.h"
 #include "Basics/ProgramRole.h"
-#include "Platform/TextFormat.h"
 
 using namespace Platform;
 

@@ -1,7 +1,6 @@
 #include "Programming/Output/SingleKeyElement.h"
 
 #include "Basics/Localizers.h"
-#include "Platform/TextFormat.h"
 
 using namespace Platform;
 

@@ -2,7 +2,6 @@
 
 #include "Basics/Localizers.h"
 #include "Output/KeyboardLayout/KeyboardLayoutController.h"
-#include "Platform/TextFormat.h"
 #include "Programming/Timing/TimingElement.h"
 
 #include <algorithm>

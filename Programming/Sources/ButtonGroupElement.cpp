@@ -208,12 +208,6 @@ void ButtonGroupElement::doRequire(const TypeIDs &typeIDs, RequiredState state)
     restoreProperties({{onKey, changed(onTypeIDs_, Pressed)}, {offKey, changed(offTypeIDs_, Released)}});
 }
 
-void ButtonGroupElement::getOutputValueMinimum(qint32 &minimum, qint32 &maximum) const
-{
-    minimum = 0;
-    maximum = 1;
-}
-
 QStringList ButtonGroupElement::settingsLines() const
 {
     return SourceElement::settingsLines()

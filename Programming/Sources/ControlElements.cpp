@@ -17,12 +17,6 @@ const ElementClass HatswitchElement::classObject{
     makeElement<HatswitchElement>,
     {.type = "Hatswitch", .name = "Hatswitch", .icon = "GenericDevice"}};
 
-void ButtonElement::getOutputValueMinimum(qint32 &minimum, qint32 &maximum) const
-{
-    minimum = 0;
-    maximum = 1;
-}
-
 bool ButtonElement::isRepeated(qint32 value) const
 {
     return filterRepeatedEvents_ && value == output().value() && value == output().carriedValue();
