@@ -371,10 +371,9 @@ TEST(ApplicationElement, ActsOnNothingThatRanBeforeItLooked)
 
 TEST(ApplicationElement, FollowsEditsAndModifiers)
 {
-    Programming programming{{{"key", "TestSource"},
-                             {"shift", "Modifier", {{"Name", "Shift"}}},
-                             {"runs", "Application", {{"UseIncorrectModifierValue", true}}}},
-                            {"key>shift"}};
+    Programming programming{
+        {{"key", "TestSource"}, {"shift", "Modifier", {{"Name", "Shift"}}}, {"runs", "Application"}},
+        {"key>shift"}};
     auto &block = programming.block<ApplicationElement>("runs");
     EXPECT_EQ(programming.output("runs"), 0);
     block.doAddProcessInfo(ProcessInfo::processInfoWithPath("/usr/bin/absent", ProcessInfo::NotRunning));
