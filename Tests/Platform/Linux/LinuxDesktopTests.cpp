@@ -103,6 +103,25 @@ TEST_F(LinuxDesktopTest, MovesThePointerAsAMouseDoes)
     }
 }
 
+TEST_F(LinuxDesktopTest, DragsToAPlaceInSteps)
+{
+    ::XSelectInput(observer->display, observer->root, PointerMotionMask);
+    ::XSync(observer->display, False);
+    LinuxDesktop desktop;
+    const auto stepsTo = [&](QPointF place, PointerEvent kind) {
+        desktop.postPointer(kind, place, 0);
+        EXPECT_EQ(desktop.pointerPosition(), place);
+        ::XSync(observer->display, False);
+        int steps = 0;
+        for (XEvent event; ::XCheckMaskEvent(observer->display, PointerMotionMask, &event);)
+            ++steps;
+        return steps;
+    };
+    EXPECT_EQ(stepsTo({30, 40}, PointerEvent::Moved), 1);
+    desktop.postButton(0, true);
+    EXPECT_EQ(stepsTo({230, 140}, PointerEvent::LeftDragged), 4); // programs drop nothing after a single one
+}
+
 TEST_F(LinuxDesktopTest, LeavesReadersTimeForManyKeys)
 {
     LinuxDesktop desktop;
