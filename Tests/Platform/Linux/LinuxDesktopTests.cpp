@@ -7,6 +7,7 @@
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
+#include <QDir>
 #include <QTemporaryDir>
 
 #include <gmock/gmock.h>
@@ -15,6 +16,7 @@
 #include <thread>
 
 #include <linux/input-event-codes.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -120,6 +122,31 @@ TEST_F(LinuxDesktopTest, DragsToAPlaceInSteps)
     EXPECT_EQ(stepsTo({30, 40}, PointerEvent::Moved), 1);
     desktop.postButton(0, true);
     EXPECT_EQ(stepsTo({230, 140}, PointerEvent::LeftDragged), 4); // programs drop nothing after a single one
+}
+
+/// The window manager waits for the button that moves a window, and nobody else is served meanwhile.
+TEST_F(LinuxDesktopTest, ReleasesAButtonWhileTheServerIsGrabbed)
+{
+    LinuxDesktop desktop;
+    desktop.postButton(0, true);
+    ::XGrabServer(observer->display);
+    ::XSync(observer->display, False);
+    std::thread release([&] { desktop.postButton(0, false); });
+    const auto isDown = [&] {
+        Window window;
+        int place;
+        unsigned buttons = 0;
+        ::XQueryPointer(observer->display, observer->root, &window, &window, &place, &place, &place, &place,
+                        &buttons);
+        return buttons != 0;
+    };
+    const QDeadlineTimer end(10000);
+    while (isDown() && !end.hasExpired())
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_FALSE(isDown());
+    ::XUngrabServer(observer->display);
+    ::XFlush(observer->display);
+    release.join();
 }
 
 TEST_F(LinuxDesktopTest, LeavesReadersTimeForManyKeys)
@@ -297,13 +324,17 @@ TEST_F(LinuxDesktopTest, AKilledProgramLeavesNoKeyHeld)
 {
     const pid_t program = ::fork();
     if (program == 0) {
+        ::prctl(PR_SET_NAME, "KilledProgram");
         LinuxDesktop desktop;
         desktop.postKey({.keyCode = 0x38, .isDown = true});
         while (true)
             ::pause();
     }
     EXPECT_TRUE(waitForHeldKeys(true));
-    ::kill(program, SIGKILL);
+    for (const QString &process : QDir("/proc").entryList(QDir::Dirs)) // as killall does
+        if (QFile name("/proc/" + process + "/comm");
+            name.open(QFile::ReadOnly) && name.readLine() == "KilledProgram\n")
+            ::kill(process.toInt(), SIGKILL);
     ::waitpid(program, nullptr, 0);
     EXPECT_TRUE(waitForHeldKeys(false));
 }
