@@ -107,21 +107,26 @@ TEST_F(LinuxDesktopTest, MovesThePointerAsAMouseDoes)
 
 TEST_F(LinuxDesktopTest, DragsToAPlaceInSteps)
 {
-    ::XSelectInput(observer->display, observer->root, PointerMotionMask);
+    ::XSelectInput(observer->display, observer->root, PointerMotionMask | ButtonReleaseMask);
     ::XSync(observer->display, False);
     LinuxDesktop desktop;
+    XEvent event;
     const auto stepsTo = [&](QPointF place, PointerEvent kind) {
         desktop.postPointer(kind, place, 0);
         EXPECT_EQ(desktop.pointerPosition(), place);
         ::XSync(observer->display, False);
         int steps = 0;
-        for (XEvent event; ::XCheckMaskEvent(observer->display, PointerMotionMask, &event);)
+        while (::XCheckMaskEvent(observer->display, PointerMotionMask, &event))
             ++steps;
         return steps;
     };
     EXPECT_EQ(stepsTo({30, 40}, PointerEvent::Moved), 1);
     desktop.postButton(0, true);
     EXPECT_EQ(stepsTo({230, 140}, PointerEvent::LeftDragged), 4); // programs drop nothing after a single one
+    const Time arrival = event.xmotion.time;
+    desktop.postButton(0, false);
+    ::XMaskEvent(observer->display, ButtonReleaseMask, &event);
+    EXPECT_GE(event.xbutton.time - arrival, 100U); // or text goes to where the pointer was on its way
 }
 
 /// The window manager waits for the button that moves a window, and nobody else is served meanwhile.
