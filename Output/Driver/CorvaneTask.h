@@ -46,7 +46,7 @@ public:
     void setText(const TypedText &text);
     /// Pauses leave the destination alone, so that a keyboard list stays one.
     void addDelay(quint64 milliseconds);
-    /// Games look at keys and buttons once a frame. Some milliseconds may have passed already.
+    /// So that games see what was pressed or released. Some milliseconds may have passed already.
     void addPauseForGames(quint64 passed = 0);
     void addKeystrokesDelay(quint64 milliseconds);
 
@@ -56,6 +56,8 @@ public:
 
     Destination destination() const;
     const std::vector<VirtualDesktopTask> &taskArray() const;
+    /// Whether it presses a key or button. Typed text doesn't count.
+    bool presses() const;
     /// The list as records; in a hurry without its pauses for games.
     const QByteArray &taskData(bool isCapsLockOn = false, bool isInHurry = false) const;
     /// Null when there is none.

@@ -156,6 +156,9 @@ struct DelayTask {
 /// that follow at once before them.
 constexpr int millisecondsToFollow = 50;
 
+/// Games look at keys and buttons once a frame, which takes them up to so long.
+constexpr quint64 millisecondsPerFrame = 35;
+
 /// The pause after each keystroke from here on.
 struct KeystrokesDelayTask {
     quint64 delayInMilliseconds = 0;

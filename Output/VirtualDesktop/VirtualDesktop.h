@@ -12,6 +12,7 @@
 struct TaskTransaction {
     std::vector<CorvaneTask> taskLists;
     bool needsTime = false; ///< before anything follows
+    quint64 pass = 0;       ///< in which blocks gave them out, by its number, if they did
 
 private:
     friend class VirtualDesktop;
@@ -56,31 +57,44 @@ private:
     struct EventSources;
     enum Command : quint32 { ResetKeyboards = 1, ResetMouse = 2 };
 
+    struct WaitingList {
+        CorvaneTask list;
+        quint64 pass; ///< as its transaction says
+        qint64 since; ///< the uptime at which it came
+    };
+    struct Press {
+        quint64 holder;
+        quint64 pass;
+        qint64 uptime;
+    };
+
     /// Lists in the order in which they came. The storage stays.
     class Queue
     {
     public:
         Queue() { lists_.reserve(usualCount * usualCount); }
-        void append(std::span<const CorvaneTask> lists);
+        void append(std::span<const CorvaneTask> lists, quint64 pass);
         bool isEmpty() const { return first_ == lists_.size(); }
         /// The first list, or the next character of a text that is the first.
-        std::optional<CorvaneTask> takeFirst();
+        std::optional<WaitingList> takeFirst();
         /// The uptime at which the list came that was taken last.
         qint64 lastSince() const { return lastSince_; }
-        /// Whether that block is to press something else, and not only to let go. Then it leaves out its
-        /// pauses for games: what a wheel does must end when that stops.
+        /// Whether that block is to press something else. Then it leaves out its pauses for games: what a
+        /// wheel does must end when that stops.
         bool hasMoreOf(quint64 holder) const;
         void clear();
 
     private:
-        std::vector<std::pair<CorvaneTask, qint64>> lists_; ///< each with the uptime at which it came
+        std::vector<WaitingList> lists_;
         size_t first_ = 0;
         qint64 lastSince_ = 0;
         qsizetype typed_ = 0; ///< so much of the first list's text has left
     };
 
     VirtualDesktop();
-    bool handOver(std::span<const CorvaneTask> lists);
+    bool handOver(std::span<const CorvaneTask> lists, quint64 pass);
+    void notePress(const CorvaneTask &list, quint64 pass);
+    double secondsUntilSeen(const CorvaneTask &list, quint64 pass, qint64 since);
     bool isIdle();
     void command(quint32 flags);
 
@@ -91,8 +105,9 @@ private:
     std::vector<Transaction> usedTransactions_;
 
     std::mutex mutex_;
-    Queue transmissionData_;          ///< guarded by the mutex
-    quint32 transmissionCommand_ = 0; ///< guarded by the mutex
-    bool isTransmitting_ = false;     ///< guarded by the mutex
+    Queue transmissionData_;           ///< guarded by the mutex
+    quint32 transmissionCommand_ = 0;  ///< guarded by the mutex
+    bool isTransmitting_ = false;      ///< guarded by the mutex
+    std::vector<Press> latestPresses_; ///< within a frame; guarded by the mutex
     Platform::Signal signal_;
 };

@@ -171,6 +171,7 @@ void OutputElement::performTaskList(const TaskLists &taskList)
     const VirtualDesktop::Transaction transaction =
         continuesChain ? upstream_->transaction_ : desktop.openTaskTransaction();
     transaction_ = transaction;
+    transaction->pass = Pass::current.number();
     if (TaskLists &all = transaction->taskLists; !taskList.empty()) {
         const bool mustWait = std::exchange(transaction->needsTime, needsTimeAfter());
         if (!all.empty() && (mustWait || isTyping()))
