@@ -144,9 +144,25 @@ void OutputElement::rebuildTaskLists()
             taskList.setHolder(holder_);
 }
 
+static OutputElement::TaskLists lastOfWhatEnds;
+
+static void performLastOfWhatEnds()
+{
+    if (!lastOfWhatEnds.empty())
+        VirtualDesktop::sharedVirtualDesktop().perform(std::exchange(lastOfWhatEnds, {}));
+}
+
+void OutputElement::performAfterWhatEnds(const TaskLists &taskLists)
+{
+    lastOfWhatEnds.insert(lastOfWhatEnds.end(), taskLists.begin(), taskLists.end());
+    Pass::current.whenSettled(performLastOfWhatEnds);
+}
+
 void OutputElement::performAction()
 {
     mayHoldKeys_ = true;
+    if (output().value())
+        performLastOfWhatEnds();
     performTaskList(output().value() ? onTaskList_ : offTaskList_);
 }
 
