@@ -144,9 +144,10 @@ VirtualSourceElement::buildElementValue(const std::shared_ptr<HIDActivitySource>
 void VirtualSourceElement::letGo()
 {
     if (!isHeld()) {
-        if (isStick() && !isWired() && lastSetter() == identifier()) {
+        const auto device = virtualDevice();
+        if (device && isStick() && !isWired() && lastSetter() == identifier()) {
             const HIDElementAttributes &control = *elementAttributes();
-            value_ = virtualDevice()->restingValue(control.usagePage(), control.usage());
+            value_ = device->restingValue(control.usagePage(), control.usage());
             performAction();
         }
         return;

@@ -302,4 +302,17 @@ TEST_F(VirtualDevicesTest, BlocksLetGoOfTheirButtonsAndFollowCopiesOfTheirDevice
     EXPECT_EQ(events(), "");
 }
 
+/// As after one wrong character in the document.
+TEST_F(VirtualDevicesTest, AStickWithoutItsNumberAndItsDeviceIsReadAsAnyOther)
+{
+    const auto record =
+        VirtualDevice::virtualDeviceWithDictionary(deviceDictionary("VirtualJoystick", "J", 0x100))
+            ->deviceAttributes();
+    const QVariantMap stick{{"Type", "VirtualAxis"},
+                            {"Identifier", "x1792"},
+                            {HIDElementAttributesKey, control(1, 0x30, record).dictRepresentation(true)}};
+    start({QVariantMap{{"Type", "Page"}, {"Enabled", 0}, {"Elements", QVariantList{stick}}}});
+    EXPECT_EQ(root->allDescendantsOfKind<VirtualSourceElement>().size(), 1U);
+}
+
 } // namespace
