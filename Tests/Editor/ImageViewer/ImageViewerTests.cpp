@@ -65,8 +65,12 @@ protected:
 TEST_F(ScreenshotViewer, TakesOnlyImagesAndStaysInSightUntilItHasOne)
 {
     QFile other(Folders::home() + "/text.png");
-    ASSERT_TRUE(other.open(QIODevice::WriteOnly) && other.write("no picture") && other.flush());
-    EXPECT_FALSE(dropFile(other.fileName()));
+    for (const char *content :
+         {"no picture", "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>"}) {
+        ASSERT_TRUE(other.open(QIODevice::WriteOnly) && other.write(content));
+        other.close();
+        EXPECT_FALSE(dropFile(other.fileName())) << content;
+    }
     static_cast<ImageViewerController &>(viewer).openImageFile(other.fileName());
     auto *alert = viewer.findChild<QMessageBox *>();
     ASSERT_TRUE(alert);
@@ -78,6 +82,7 @@ TEST_F(ScreenshotViewer, TakesOnlyImagesAndStaysInSightUntilItHasOne)
     named<QPushButton>(viewer, "Open Screenshot…").click();
     auto *files = viewer.findChild<QFileDialog *>();
     EXPECT_TRUE(files->nameFilters().first().contains(" *.PNG ")) << "some desktops tell it from .png";
+    EXPECT_FALSE(files->nameFilters().first().contains(".svg"));
     files->reject();
     post(CorvaneWillResignActiveNotification);
     EXPECT_TRUE(viewer.isVisible());
