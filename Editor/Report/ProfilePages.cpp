@@ -212,7 +212,7 @@ std::vector<ProfilePage> systemPages()
         {localized("USB Prober"), usedDevices},
         {localized("Processes"),
          processes,
-         {"ps", "xww", "-o", "pid,ppid,command"},
+         {"ps", "xww", "-o", "pid,ppid,comm"}, // some have passwords in their arguments
          5,
          localized("Unable to retrieve the process list")},
         {localized("Keyboard Layout"), keyboardLayout},
