@@ -494,6 +494,17 @@ TEST_F(LinuxApplicationsTest, GivesDialogsOfHelpersToTheProgramThatTheyHelp)
     }
 }
 
+/// Any program can make such windows.
+TEST_F(LinuxApplicationsTest, FollowsOnlyTheFirstFewOwnersOfAWindow)
+{
+    Window last = 0;
+    for (int i = 0; i < 100; ++i)
+        last = makeWindow(*manager, "One", last);
+    tell("_NET_ACTIVE_WINDOW", {last});
+    X11Windows windows([] {});
+    EXPECT_LT(windows.active().names.size(), 20);
+}
+
 TEST_F(LinuxApplicationsTest, HasNoWindowsAfterALogout)
 {
     const Window window = makeWindow(*manager, "One");
