@@ -34,14 +34,14 @@ bool startDetached(const QString &path, const QStringList &arguments)
     return startDetached(path, arguments, QProcess::nullDevice());
 }
 
-bool startWithoutWaiting(const QStringList &command)
+bool startWithoutWaiting(const QStringList &command, const QString &folder)
 {
     // Only the shell has our log open, and says so when it could not become the program. Bash has to go
     // on for that, and to have the log back.
     static const QString line = R"([ -z "$BASH_VERSION" ] || shopt -s execfail
-                                   trap 'echo "$(date "+%F %T %z") ${0##*/} could not be started" >&2' EXIT
-                                   { exec "$0" "$@"; } 2>/dev/null)";
-    return startDetached("/bin/sh", QStringList{"-c", line} + command, {});
+                                   trap 'echo "$(date "+%F %T %z") ${1##*/} could not be started" >&2' EXIT
+                                   { cd "${0:-.}"; exec "$@"; } 2>/dev/null)";
+    return startDetached("/bin/sh", QStringList{"-c", line, folder} + command, {});
 }
 
 bool startOpener(const QStringList &command)

@@ -17,8 +17,9 @@ QStringList withoutWaiting(const QStringList &command);
 
 /// Starts the program and lets it go on by itself. Answers whether it started.
 bool startDetached(const QString &path, const QStringList &arguments);
-/// The same, without waiting. The log then tells when the program could not be started.
-bool startWithoutWaiting(const QStringList &command);
+/// The same, without waiting, in the folder if that is there. The log then tells when the program could not
+/// be started.
+bool startWithoutWaiting(const QStringList &command, const QString &folder = {});
 /// For a program that only looks for another one, to open an item with. The log also tells when it found
 /// none.
 bool startOpener(const QStringList &command);

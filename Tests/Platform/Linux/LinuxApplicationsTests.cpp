@@ -283,6 +283,7 @@ TEST(DesktopEntries, AreFoundByWindowOrProgram)
     addEntry(files, "all/org.example.Editor.desktop", "Name=Hidden by the user's own\nExec=editor --new");
     addEntry(files, "all/Player.desktop", "Name=Player\nStartupWMClass=player-window\nExec=sh -c player");
     addEntry(files, "all/game.desktop", "Name=Game\nExec=/opt/game/start");
+    addEntry(files, "all/client.desktop", "Name=Client\nExec=client -a \"\" %F");
     addEntry(files, "all/hidden.desktop", "Name=Hidden\nNoDisplay=true\nExec=hidden");
     const QByteArray office = "\nExec=/usr/bin/flatpak run --command=office org.example.Office ";
     addEntry(files, "all/draw.desktop", "Name=Draw" + office + "--draw @@u %U @@");
@@ -298,6 +299,7 @@ TEST(DesktopEntries, AreFoundByWindowOrProgram)
     EXPECT_EQ(nameOf(entries.entryForProgram("/usr/bin/sh")), "") << "it runs any program";
     EXPECT_EQ(nameOf(entries.entryForProgram("/opt/game/start")), "Game");
     EXPECT_EQ(nameOf(entries.entryForProgram("/opt/other/start")), "") << "many have such a name";
+    EXPECT_EQ(nameOf(entries.entryForProgram("/usr/bin/client")), "Client");
     EXPECT_EQ(nameOf(entries.entryForProgram("/app/bin/office")), "Office") << "the other is a part of it";
     EXPECT_EQ(nameOf(entries.entryForWindow({"Unknown", "Player-Window"})), "Player");
     EXPECT_EQ(nameOf(entries.entryForWindow({"hidden"})), "");

@@ -243,6 +243,27 @@ TEST_F(OtherProgramsTest, OpensWithTheDefaultOrTheChosenApplication)
     EXPECT_EQ(open(QUrl::fromLocalFile(file + "gone")), "failed");
 }
 
+/// The first ones are as Wine and Emacs write them.
+TEST_F(OtherProgramsTest, ReadsCommandsAsMenusDo)
+{
+    install("app");
+    const QString place = QFileInfo(write("a place/file")).path();
+    const std::pair<QString, QString> cases[] = {
+        {R"(/usr/bin/env WINEPREFIX="/a/.wine" app C:\\\\Start\\ Menu\\\\My\\ Game.lnk)",
+         R"(C:\Start Menu\My Game.lnk|)"},
+        {R"(/bin/sh -c "exec app --url=\\"\\${1:-none}\\" \\"\\$@\\"" sh %F)", "--url=none|"},
+        {R"(app -c -a "" %F)", "-c|-a||"},
+        {R"(app two\swords 'it is "one"'\ word)", R"(two|words|it is "one" word|)"},
+        {"/bin/sh -c 'app \"$PWD\"'\nPath=" + place, place + '|'},
+        {"app\nPath=/nowhere", ""},
+    };
+    for (const auto &[command, words] : cases) {
+        const QUrl file = QUrl::fromLocalFile(entry("a", "Exec=" + command));
+        EXPECT_TRUE(machine.launcher().open(file));
+        EXPECT_EQ(called(), "app|" + words);
+    }
+}
+
 TEST_F(OtherProgramsTest, TheLogTellsOfAProgramThatCannotBeExecutedOrFindsNoOther)
 {
     const QString log = folder.filePath("log");
