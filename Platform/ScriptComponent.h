@@ -30,8 +30,8 @@ public:
 
     /// Returns at once. The outcome comes in a later turn of the main loop.
     virtual void run(const Script &script, std::function<void(const Outcome &)> finished) = 0;
-    /// Does at once what the machine's end does with scripts that still run: some processes end without it.
-    virtual void endAll() {}
+    /// Ends the scripts that still run, as the machine's end does. None of them has an outcome.
+    virtual void endAll() = 0;
 };
 
 } // namespace Platform

@@ -41,6 +41,7 @@ public:
     QStringList soundsIn(Place place) const override { return installedSounds.value(place); }
 
     void run(const Script &script, std::function<void(const Outcome &)> finished) override;
+    void endAll() override { runs_.clear(); }
 
 private:
     SimulatedDesktop &desktop_;

@@ -16,6 +16,7 @@
 #include "Platform/Folders.h"
 #include "Platform/HID/PadModels.h"
 #include "Platform/Preferences.h"
+#include "Platform/Simulated/SimulatedOtherPrograms.h"
 #include "Programming/Tree/ProgrammingDocument.h"
 #include "Programming/Tree/RootGroup.h"
 #include "Support/HIDModels.h"
@@ -296,7 +297,10 @@ TEST_F(Editor, TheMasterSwitchIsShownStoredAndOutlastsSleep)
     EXPECT_TRUE(root->isEnabled());
     EXPECT_EQ(status(1000).text(), "Master Enable: ON");
 
+    testMachine().otherPrograms().scriptSeconds = 1;
+    testMachine().scripts().run({"#!/bin/sh"}, [](const auto &) { ADD_FAILURE() << "it was to end"; });
     status(1000).click();
+    testMachine().advance(2);
     std::make_shared<RootGroup>()->enable();
     session.setAsleep(true);
     session.setAsleep(false);

@@ -103,6 +103,9 @@ TEST_F(OtherProgramsTest, AScriptsLastLineIsItsResult)
                  {{"#!/bin/sh\necho 1; kill -9 $$"}, "-1  "},
                  {{"#!/nowhere"}, "127  "},
                  {{"echo 1"}, "-1  "}};
+    // One that was ended has none, and the others run after it.
+    machine.scripts().run({"#!/bin/sh\nexec /bin/sleep 1000"}, [](const auto &) { FAIL(); });
+    machine.scripts().endAll();
     for (const auto &each : cases) {
         QString told;
         machine.scripts().run(each.script, [&](const ScriptComponent::Outcome &outcome) {

@@ -259,6 +259,16 @@ TEST_F(ScriptTest, BlocksWithoutAnInitialValueHaveNoSayInIt)
     EXPECT_FALSE(PropertyHolder::commonPropertiesOfObjects({plain, own, other}).contains("InitialValue"));
 }
 
+/// One may click again and again, so that nobody can use the mouse.
+TEST(SafetyElement, EndsAllScripts)
+{
+    Programming programming{{{"key", "TestSource"}, {"stop", "Safety"}}, {"key>stop"}};
+    testMachine().otherPrograms().scriptSeconds = 1;
+    testMachine().scripts().run({"#!/bin/sh"}, [](const auto &) { ADD_FAILURE(); });
+    programming.send("key", 1);
+    testMachine().advance(2);
+}
+
 /// No key is needed to start these blocks, so only their tree keeps them still.
 TEST(SystemBlocks, OfAnImportDoNothingBeforeTheyAreTakenOver)
 {
