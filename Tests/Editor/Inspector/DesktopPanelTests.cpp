@@ -10,6 +10,7 @@
 #include "Platform/Simulated/SimulatedOtherPrograms.h"
 #include "Programming/Output/AppleScriptElement.h"
 #include "Programming/Output/ApplicationElement.h"
+#include "Support/Programming.h"
 
 #include <QComboBox>
 #include <QFileDialog>
@@ -582,6 +583,20 @@ TEST_F(DesktopPanels, TheStatusTellsOfScriptsThatCannotRun)
     select({make("AppleScriptElement", {{"Internal", false}, {"Path", "/gone"}})}); // never prepared
     settle();
     EXPECT_TRUE(says("Script file not found."));
+}
+
+TEST_F(DesktopPanels, TheStatusTellsOfACommandThatFailedInTheMiddleOfAScript)
+{
+    const Programming programming{
+        {{"key", "TestSource"}, {"script", "AppleScript", {{"Source", "#!/bin/sh"}}}}, {"key>script"}};
+    testMachine().otherPrograms().outcome = {0, "done", "ech: not found"};
+    programming.send("key", 1);
+    testMachine().settle();
+    select({shared(&programming.block("script"))});
+    control<QTabBar>("Tabs").setCurrentIndex(3);
+    settle();
+    EXPECT_TRUE(says("The script ran to its end. Its commands reported:"));
+    EXPECT_EQ(control<QPlainTextEdit>("Status").toPlainText(), "ech: not found");
 }
 
 TEST_F(DesktopPanels, ScriptsWithAnOnOffOutputHavePopUpsForItsValues)
