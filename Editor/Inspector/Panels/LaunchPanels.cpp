@@ -83,11 +83,16 @@ public:
         } else {
             name_->setToolTip(localized("The name of the file or folder"));
             path_->setToolTip(localized("The full path of the file or folder"));
-            addButton(localized("Select File…"), false, localized("Browse for a file or folder"));
-            addButton(localized("Select Folder…"), true, localized("Browse for a file or folder"));
+            addButton(localized("File…"), false, localized("Browse for a file or folder"));
+            addButton(localized("Folder…"), true, localized("Browse for a file or folder"));
+            buttons->addWidget(Widgets::button(
+                localized("Application…"), [this] { doSelectApplication(); },
+                localized("Choose among the installed applications")));
         }
         layout_->setDirection(QBoxLayout::TopToBottom);
         add(*layout_, {row({aligned(icon_, Qt::AlignTop), growing(column({name_, path_}, 0))}), buttons});
+        for (QPushButton *button : findChildren<QPushButton *>())
+            button->setMinimumWidth(60); // some styles have wide ones
         new VXPathDropView(
             &controller, [this](const QStringList &paths) { take(paths.first()); },
             kind == Script ? isScript : nullptr);
@@ -110,7 +115,8 @@ public:
         if (isMissing)
             text += " (" + localized("Missing") + ')';
         else if (value.isValid() && path.isEmpty())
-            text = localized("Drag an item from the file manager, or click Select…");
+            text = kind_ == Item ? localized("Drag an item from the file manager, or select one:")
+                                 : localized("Drag an item from the file manager, or click Select…");
         path_->setText(breakable(text));
         setTextColor(*path_, isMissing ? Look::color("InspectorAlertTextColor") : Look::text(72));
         if (kind_ == Item)
@@ -129,11 +135,21 @@ private:
 
     void doSelectPath(const QString &title, bool isFolder)
     {
+        openPanel_ = choosePath(this, title, valueOfEach().first().toString(), isFolder,
+                                [this](const QString &path) { takeChosen(path); });
+    }
+
+    void doSelectApplication()
+    {
         openPanel_ =
-            choosePath(this, title, valueOfEach().first().toString(), isFolder, [this](const QString &path) {
-                openPanel_ = nullptr;
-                take(path);
-            });
+            chooseApplications(this, localized("Choose the application to open."), ApplicationUse::OpenFile,
+                               [this](const QStringList &paths) { takeChosen(paths.first()); });
+    }
+
+    void takeChosen(const QString &path)
+    {
+        openPanel_ = nullptr; // it closes by itself
+        take(path);
     }
 
     void take(const QString &path)
@@ -302,6 +318,12 @@ Controls scriptControls()
         {{}, "Path", custom<ItemView>(ItemView::Script), {}, {}, isFile},
         relativePath(isFile),
         {{}, "Source", custom<ScriptText>(), "The contents of the script", {}, isInternal},
+        {{},
+         nullptr,
+         remark("What you write runs once you click Update Status or the page."),
+         {},
+         {},
+         isInternal},
         {{}, nullptr, remark("The first line names the program that runs the script, such as #!/bin/sh")}};
 
     const Condition hasInitialValue = [](const Values &values) {

@@ -464,7 +464,7 @@ TEST_F(DesktopPanels, AnItemIsDroppedOrChosenAndShownAsItIsStored)
     click("Relative to Home");
     EXPECT_TRUE(says("~/letters/one.txt (Missing)"));
 
-    click("Select Folder…");
+    click("Folder…");
     CorvanePrefs::sharedPrefs().hideUtilityWindows = true;
     post(CorvaneWillResignActiveNotification);
     EXPECT_TRUE(window.isVisible()) << "it would come back in front of its dialog";
@@ -473,7 +473,9 @@ TEST_F(DesktopPanels, AnItemIsDroppedOrChosenAndShownAsItIsStored)
     static_cast<QDialog *>(dialog)->accept();
     settle();
     EXPECT_TRUE(says("~/letters"));
-    dropFiles({install("Editor")});
+    install("Editor");
+    click("Application…");
+    search("edi");
     EXPECT_EQ(control<QComboBox>("Open With").currentText(), "Open Editor");
 }
 
@@ -495,7 +497,7 @@ TEST_F(DesktopPanels, AFormMayGoWhileItsDialogIsOpenOrItsMenuIsLookedUp)
 {
     const Item block = make("FinderElement", {{"Path", file("a.txt")}});
     const std::function<void()> openers[] = {
-        [&] { click("Select File…"); }, [&] { choose("Open With", "Choose application…"); },
+        [&] { click("File…"); }, [&] { choose("Open With", "Choose application…"); },
         [&] {
             block->setProperties({{"Path", file("b.txt")}}), QApplication::processEvents();
         }};
@@ -537,6 +539,7 @@ TEST_F(DesktopPanels, AScriptIsWrittenLetterByLetterAndTakenInAtUpdateSaveAndLea
     }
     const InfoController second(nullptr);
     select({script});
+    EXPECT_TRUE(says("What you write runs once you click Update Status or the page."));
     auto &field = control<QPlainTextEdit>("Script Source");
     type(field, "#!/bin/sh");
     post(EditorDelegateAboutToSave);
