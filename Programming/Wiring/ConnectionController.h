@@ -17,6 +17,7 @@ class ConnectionController : public Platform::Object
 {
 public:
     using Elements = std::set<const ActionElement *>;
+    using Blocks = std::vector<std::shared_ptr<ActionElement>>;
     /// What is to feed an input; with null, nothing.
     struct Change {
         InputConnection *input;
@@ -47,9 +48,8 @@ public:
     InputConnection *inputWithType(ConnectionType type, const QPointF &atWorkspaceLocation) const;
     OutputConnection *outputWithType(ConnectionType type, const QPointF &atWorkspaceLocation) const;
     std::vector<InputConnection *> emptyInputsWithType(ConnectionType type) const;
-    /// The points of the blocks that lie on those of other blocks, which they would join.
-    std::vector<SingleConnection *>
-    pointsOnOthers(const std::vector<std::shared_ptr<ActionElement>> &elements) const;
+    /// The points of the blocks that would join those of others, on which they lie.
+    std::vector<const SingleConnection *> pointsOnOthers(const Blocks &blocks) const;
     std::vector<InputConnection *> inputs() const;
     std::vector<OutputConnection *> outputs() const;
 
@@ -62,15 +62,12 @@ public:
     /// Answers whether a wire changed. All other edits end here.
     bool doChangeWires(const Changes &changes);
     void doResolveConnectionsFromDict(const QVariantMap &map);
-    bool doAssignInput(InputConnection &input, const QPointF &toOutputAtWorkspaceLocation,
-                       bool allowDisconnect, bool replaceExisting);
-    bool doAssignOutput(OutputConnection &output, const QPointF &toInputAtWorkspaceLocation,
-                        bool allowDisconnect, bool replaceExisting);
     /// Moves a wire's end. Dropped on nothing or on an occupied input, the wire goes.
     bool doMoveOutputFromInput(InputConnection &input, const QPointF &toInputAtWorkspaceLocation);
-    /// Wires the points of blocks that have just been put down to those of other blocks that they lie on.
+    /// Wires the points of blocks that have just been put down to those of others on which they lie. At the
+    /// end of a wire they go into it. What is wired among them stays so, and no other output loses a wire.
     /// Nothing else joins points by their places, so a wire that was cut stays cut.
-    void doJoinElements(const std::vector<std::shared_ptr<ActionElement>> &elements, bool replaceExisting);
+    void doJoinElements(const Blocks &blocks);
     void doDisconnectElements(const Elements &elements);
     /// Cuts the wires between the blocks and all others.
     void doIsolateElementConnections(const Elements &elements);
@@ -94,6 +91,11 @@ private:
     std::vector<Point *> pointsAt(ConnectionType type, const QPointF &location) const;
     void leaveSpot(const SingleConnection &connection);
 
+    /// The wires of a point that is put down on one of another block; none where it doesn't join that.
+    Changes joint(InputConnection &input) const;
+    Changes joint(OutputConnection &output) const;
+    template <class Use>
+    void forEachJoint(const Blocks &blocks, const Use &use) const;
     Changes changesTo(const QVariantMap &map) const;
     template <class Condition>
     Changes cutsWhere(const Condition &condition) const;

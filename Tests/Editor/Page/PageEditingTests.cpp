@@ -389,6 +389,60 @@ TEST_F(PageEditing, AWireThatADropDisplacedComesBack)
     }
 }
 
+/// Two keys with what they do below them, as on the page that people see first.
+struct RearrangedPage : PageEditing {
+    RearrangedPage()
+    {
+        for (const auto &[name, place] : {std::pair("key", QPointF(10, 200)),
+                                          {"text", {10, 270}},
+                                          {"other", {200, 200}},
+                                          {"pause", {200, 270}},
+                                          {"late", {200, 340}}})
+            columns.block(name).moveToWorkspaceLocation(place);
+        editor.setPage(shared(&columns.page()));
+    }
+    QVariantMap wires() const { return columns.page().connectionController()->dictRepresentation(); }
+
+    const Programming columns{{{"key", "Button"},
+                               {"text", "Keyboard String"},
+                               {"other", "Button"},
+                               {"pause", "Delay"},
+                               {"late", "Keyboard String"}},
+                              {"key>text", "other>pause", "pause>late"}};
+};
+
+TEST_F(RearrangedPage, KeysStayWithWhatTheyDoWhereverTheyArePut)
+{
+    const QVariantMap before = wires();
+    ActionElement &other = columns.block("other");
+    for (const double x : {10, 200, 390})
+        for (double y = 0; y < 500; y += 4) {
+            editor.selection.select(
+                {shared(&other), shared(&columns.block("pause")), shared(&columns.block("late"))});
+            drag(other.locationInWorkspace() + QPointF(30, 15), {x + 30, y + 15});
+            EXPECT_TRUE(wires() == before) << "at " << x << ", " << y;
+            if (undoManager->canUndo())
+                undo();
+            ASSERT_EQ(other.locationInWorkspace(), QPointF(200, 200));
+        }
+}
+
+TEST_F(RearrangedPage, ABlockThatIsPutOnAWireGoesIntoIt)
+{
+    const QPointF top = columns.block("key").output().locationInWorkspace();
+    const QPointF bottom = columns.block("text").input().locationInWorkspace();
+    for (const char *type : {"Delay", "Toggle", "Keyboard String"})
+        for (double y = top.y(); y <= bottom.y(); ++y) {
+            SCOPED_TRACE(testing::Message() << type << " at " << y);
+            ASSERT_TRUE(drop(*newBlock(QVariantMap{{"Type", type}}), {top.x(), y}, QPointF(90, 15)));
+            const ActionElement &block = *editor.selection.primary();
+            EXPECT_EQ(feederOf(block), &columns.block("key"));
+            EXPECT_EQ(feederOf(columns.block("text")), &block);
+            undo();
+            EXPECT_EQ(feederOf(columns.block("text")), &columns.block("key"));
+        }
+}
+
 TEST_F(PageEditing, WhatIsNotAsWeWriteItIsRefused)
 {
     const LogCapture log;

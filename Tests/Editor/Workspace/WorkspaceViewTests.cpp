@@ -220,8 +220,7 @@ TEST_F(WorkspaceWindow, UndoAndRedoScrollToTheBlocksThatTheyChangeAndSelectThem)
         },
         [&] { far->note()->doChange("DrawLeader", true); },
         [&] {
-            page->connectionController()->doAssignInput(next->input(), far->output().locationInWorkspace(),
-                                                        false, false);
+            page->connectionController()->doChangeWires({{&next->input(), &far->output()}});
         },
         [&] { page->doRemoveChildren({far}); },
     };
