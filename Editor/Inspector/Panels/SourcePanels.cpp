@@ -16,6 +16,9 @@
 #include "Programming/Sources/DeviceElement.h"
 #include "Programming/VirtualDevices/VirtualSourceElement.h"
 
+#include <QApplication>
+#include <QKeyEvent>
+
 using namespace Platform;
 
 namespace Inspector
@@ -31,6 +34,22 @@ QVariant identityOf(const ElementType &type, const VXHIDDevice &device)
 {
     return QVariant::fromValue(HIDElementIdentity::withElementType(type, device.attributes()));
 }
+
+/// While it says Stop, Escape presses it, too, wherever the focus is, and does there what it always does.
+class CaptureButton : public QPushButton
+{
+public:
+    CaptureButton() { qApp->installEventFilter(this); }
+
+private:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (isChecked() && event->type() == QEvent::KeyPress &&
+            static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape)
+            click();
+        return false;
+    }
+};
 
 /// With the buttons by which the user gives the blocks a control by using it. The capture goes on while the
 /// inspector is hidden: the control may be programmed to bring another program to the front.
@@ -93,7 +112,7 @@ private:
 
     ControlListener listener_{ControlListener::WatchedPads,
                               [this](const UsedControl &used) { handleEvent(used); }};
-    QPushButton *button_ = Widgets::button(
+    QPushButton *button_ = Widgets::button<CaptureButton>(
         localized("Capture"), [this] { listener_.isRunning() ? finishEditing() : beginCapture(); });
 };
 

@@ -230,15 +230,17 @@ TEST_F(DevicePanels, ACaptureWaitsUntilAFineAxisHasMovedByAnEighthOfItsRange)
     EXPECT_EQ(captured(1114, {Ring, 0}, {{Wheel, 1}}), "Dial");
 }
 
-TEST_F(DevicePanels, AChordEndsWithItsFirstButtonOrAfterAWhileOrWithThePanel)
+TEST_F(DevicePanels, AChordEndsWithItsFirstButtonOrAfterAWhileOrByEscapeOrWithThePanel)
 {
-    const std::function<void(const Items &)> ends[] = {[&](const Items &) { hold(secondPad, 3, false); },
-                                                       [&](const Items &) { pass(2.5); },
-                                                       [&](const Items &) { captureButton().click(); },
-                                                       [&](const Items &groups) {
-                                                           select({});
-                                                           select(groups);
-                                                       }};
+    QWidget elsewhere;
+    const std::function<void(const Items &)> ends[] = {
+        [&](const Items &) { hold(secondPad, 3, false); }, [&](const Items &) { pass(2.5); },
+        [&](const Items &) { captureButton().click(); },
+        [&](const Items &) { QTest::keyClick(&elsewhere, Qt::Key_Escape); },
+        [&](const Items &groups) {
+            select({});
+            select(groups);
+        }};
     for (const auto &end : ends) {
         SCOPED_TRACE(&end - ends);
         const Items groups{make("ButtonGroupElement"), place(stickSource, "Button Group")};
