@@ -40,7 +40,7 @@ public:
 private:
     void keyPressEvent(QKeyEvent *event) override
     {
-        if (ItemCommands::isDeleteKey(*event))
+        if (event->key() == Qt::Key_Delete)
             Commands::perform(Command::Delete, this);
         else if (event->key() == Qt::Key_Escape)
             Commands::perform(Command::DeselectAll, this);

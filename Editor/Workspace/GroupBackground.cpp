@@ -235,7 +235,7 @@ Items GroupBackground::chosenItems() const
 
 void GroupBackground::keyPressEvent(QKeyEvent *event)
 {
-    if (isDeleteKey(*event))
+    if (event->key() == Qt::Key_Delete)
         Commands::perform(Command::Delete, this);
     else
         event->ignore();

@@ -244,7 +244,7 @@ void GroupPageOutline::focusOutEvent(QFocusEvent *event)
 
 void GroupPageOutline::keyPressEvent(QKeyEvent *event)
 {
-    if (ItemCommands::isDeleteKey(*event))
+    if (event->key() == Qt::Key_Delete)
         Commands::perform(Command::Delete, this);
     else if (event->key() == Qt::Key_Escape)
         Commands::perform(Command::DeselectAll, this);

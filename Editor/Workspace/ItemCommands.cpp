@@ -10,7 +10,6 @@
 #include "Programming/Configurations/ControllerPage.h"
 #include "Programming/VirtualDevices/VirtualDevice.h"
 
-#include <QKeyEvent>
 #include <QMenu>
 
 using namespace Platform;
@@ -27,11 +26,6 @@ void ItemCommands::popUp(QMenu *menu, const QPoint &globalPosition)
     });
     menu->setAttribute(Qt::WA_DeleteOnClose);
     menu->popup(globalPosition);
-}
-
-bool ItemCommands::isDeleteKey(const QKeyEvent &event)
-{
-    return event.key() == Qt::Key_Delete || event.key() == Qt::Key_Backspace;
 }
 
 std::vector<CommandHandler> ItemCommands::creatingHandlers()

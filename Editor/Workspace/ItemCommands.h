@@ -3,7 +3,6 @@
 #include "Editor/Shared/Commands.h"
 #include "Editor/Shared/ProgrammingItems.h"
 
-class QKeyEvent;
 class QPoint;
 
 /// The commands on items, alike for the outline and for a group's tiles. These say only what is meant, and
@@ -17,7 +16,6 @@ public:
 
     /// A context menu shows no item that is disabled, and goes when it closes.
     static void popUp(QMenu *menu, const QPoint &globalPosition);
-    static bool isDeleteKey(const QKeyEvent &event);
 
 protected:
     virtual ~ItemCommands() = default;

@@ -6,7 +6,7 @@
 
 #include "Editor/WholeEditor.h"
 
-/// With it on the page, Backspace would delete the block.
+/// With it on the page, Delete would delete the block.
 TEST_F(WholeEditorFocus, TheKeyboardIsBackInTheInspectorAfterWhateverTookIt)
 {
     storeProgramming("page Keys\nblock key Button control=pad:9/1 Location=\"{100, 40}\"");
@@ -121,7 +121,7 @@ TEST_F(WholeEditorFocus, TheKeyboardIsBackInTheInspectorAfterWhateverTookIt)
         ASSERT_NO_FATAL_FAILURE(interrupt());
         AWAIT(shown().size() == 1 && hasKeyboard(mainWindow) && widget("Note").hasFocus);
         press({XK_Control_L, XK_a});
-        press({XK_BackSpace});
+        press({XK_Delete});
         press({KeySym(letter)});
         AWAIT(savedNote() == QString(letter));
         ++letter;

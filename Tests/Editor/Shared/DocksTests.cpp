@@ -324,6 +324,36 @@ TEST_F(Docks, EscapeLeadsFromAnInspectorToThePlaceBesideTheDocksAndTabIntoIt)
     EXPECT_EQ(focus(), outline);
 }
 
+/// Who has typed a digit too many presses Escape, and then Backspace.
+TEST_F(Docks, LeftByEscapeLetOnlyDeleteDelete)
+{
+    perform(Command::NewPage);
+    const auto page = as<ElementCollection>(RootGroup::defaultRootGroup()->children().back());
+    page->addChild(ActionElement::actionElementWithDictionary(
+        ActionElement::defaultDictionary(static_cast<const ElementClass &>(*classNamed("DelayElement")))));
+    const auto countAfter = [&](Qt::Key key) {
+        QTest::keyClick(focus(), key);
+        settle();
+        return countOfItems() + page->children().size();
+    };
+    const std::pair<const char *, std::function<void()>> selections[] = {
+        {"Name", [] {}},
+        {"Duration",
+         [&] { named<QAbstractScrollArea>(*window, "Page").setFocus(), perform(Command::SelectAll); }},
+    };
+    const size_t count = countOfItems() + 1;
+    for (const auto &[field, select] : selections) {
+        SCOPED_TRACE(field);
+        select();
+        auto &line = named<QLineEdit>(*open<InfoController>().front(), field);
+        line.setFocus();
+        QTest::keyClicks(&line, "5");
+        EXPECT_EQ(countAfter(Qt::Key_Escape), count);
+        EXPECT_EQ(countAfter(Qt::Key_Backspace), count);
+    }
+    EXPECT_EQ(countAfter(Qt::Key_Delete), count - 1);
+}
+
 TEST_F(Docks, TheNoteHasTheKeyboardOnceItIsChosenButNotWhileArrowKeysChoose)
 {
     const Programming programming{{{"delay", "Delay"}}};
