@@ -48,7 +48,7 @@ private:
 
     void keyPressEvent(QKeyEvent *event) override
     {
-        if (removeButton && (event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace))
+        if (removeButton && event->key() == Qt::Key_Delete)
             removeButton->click();
         else
             QTreeWidget::keyPressEvent(event);

@@ -374,6 +374,9 @@ TEST_F(NumberPanels, GroupsAreMadeRenamedJoinedAndRemoved)
     EXPECT_FALSE(control<QAbstractButton>("Remove").isEnabled());
     click("Add");
     enter("Modes");
+    list("Groups").editItem(list("Groups").topLevelItem(0), 1);
+    enter("Modess", Qt::Key_Escape);
+    QTest::keyClick(&list("Groups"), Qt::Key_Backspace);
     select(blocks);
     click("Add");
     enter("Layers");
