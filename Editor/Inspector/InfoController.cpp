@@ -321,9 +321,10 @@ void InfoController::updateTexts()
     const QString type = count ? selectedObjects_.front()->elementUserVisibleType() : QString();
     const bool isOneType = std::ranges::all_of(
         selectedObjects_, [&](const auto &element) { return element->elementUserVisibleType() == type; });
-    heading_->setText(count == 0  ? localized("No Selection")
-                      : isOneType ? localized("%@ Selected", type)
-                                  : '<' + localized("Multiple Selection") + '>');
+    heading_->setText(count == 0   ? localized("No Selection")
+                      : !isOneType ? '<' + localized("Multiple Selection") + '>'
+                      : count == 1 ? localized("%@ Selected", type)
+                                   : localized("%@ Selected (%lu)", type, count));
 
     propertiesLabel_->setHidden(propertiesController_);
     if (count == 0)

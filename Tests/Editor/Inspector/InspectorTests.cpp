@@ -427,6 +427,18 @@ TEST_F(InspectorWindow, WhatIsTypedIntoSeveralObjectsIsOneStepAndTheNextControlA
     EXPECT_EQ(intervals(), "2.75 2.75");
 }
 
+/// What is typed replaces the texts of all.
+TEST_F(InspectorWindow, TheHeadingSaysHowManyObjectsAreSelected)
+{
+    const Item text = make("KeyboardStringElement"), other = make("KeyboardStringElement");
+    select({text});
+    EXPECT_TRUE(says("Text Selected"));
+    select({text, other});
+    EXPECT_TRUE(says("Text Selected (2)"));
+    select({text, make("DelayElement")});
+    EXPECT_TRUE(says("<Multiple Selection>"));
+}
+
 TEST_F(InspectorWindow, ALockedWindowKeepsItsObjectsUntilUndoTakesOneAway)
 {
     const auto page = as<ElementPage>(item("p"));
