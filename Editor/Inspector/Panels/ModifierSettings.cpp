@@ -73,7 +73,8 @@ private:
     std::vector<std::shared_ptr<ActionElement>> blocks_;
     RequirementList *list_ = new RequirementList(
         localized("Modifiers available to this building block"),
-        localized("No Modifier is available to this building block. Modifiers are under Palette > Extras."),
+        localized("No Modifier is available to this building block. Modifiers are under Palette > Extras. To "
+                  "use one that is on another page, set its Visibility to All Pages."),
         std::bind_front(&ModifierSettingsController::require, this));
     OnceAfterTurn update_{[this] { display({}); }};
     Observations observations_;

@@ -128,6 +128,8 @@ public:
             column == Name ? rename(key, value.toString())
                            : setMembership(keysWith(key), value == Qt::Checked);
         };
+        list_->setTextWhenEmpty(localized("Building blocks in the same group turn each other OFF. Select "
+                                          "those that belong together, then click Add."));
         list_->addButton(localized("Add"), [this] { doAddSharedValue(); });
         addRemoveButton([this](const QVariantList &keys) {
             const StandsAlone step;
