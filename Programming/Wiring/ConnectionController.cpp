@@ -330,10 +330,10 @@ bool isBelow(const InputConnection &input, const OutputConnection &output)
 } // namespace
 
 /// What feeds the blocks below the output goes through the one that has come in between.
-ConnectionController::Changes ConnectionController::joint(InputConnection &input) const
+ConnectionController::Changes ConnectionController::joint(InputConnection &input, bool isFree) const
 {
     OutputConnection *output = outputWithType(input.type(), input.locationInWorkspace());
-    if (!output || !canFeed(*output, input))
+    if (!output || !(isFree || canFeed(*output, input)))
         return {};
     Changes changes{{&input, output}};
     OutputConnection *exit = input.element().connections().outputAtIndex(0);
@@ -344,25 +344,26 @@ ConnectionController::Changes ConnectionController::joint(InputConnection &input
     return changes;
 }
 
-/// What feeds the input already goes through the block. Where it can't, only a source takes its place.
-ConnectionController::Changes ConnectionController::joint(OutputConnection &output) const
+/// What feeds the input already goes through the block. Only a key that does nothing yet takes its place.
+ConnectionController::Changes ConnectionController::joint(OutputConnection &output, bool isFree) const
 {
     InputConnection *input = inputWithType(output.type(), output.locationInWorkspace());
-    if (!input || !canFeed(output, *input))
+    if (!input || !(isFree || canFeed(output, *input)))
         return {};
-    Changes changes{{input, &output}};
+    const Changes own{{input, &output}};
     OutputConnection *before = input->outputConnection();
+    if (!before || before == &output || output.element().hasCondition(&before->element(), true))
+        return own;
     InputConnection *entry = output.element().connections().inputAtIndex(0);
-    if (before && before != &output && entry && !output.element().hasCondition(&before->element(), true)) {
-        if (entry->outputConnection() || !canFeed(*before, *entry))
-            return {};
-        changes.push_back({entry, before});
-    }
-    return changes;
+    if (!entry)
+        return output.inputConnections().isEmpty() ? own : Changes();
+    return isFree || (!entry->outputConnection() && canFeed(*before, *entry))
+               ? Changes{own[0], {entry, before}}
+               : Changes();
 }
 
 template <class Use>
-void ConnectionController::forEachJoint(const Blocks &blocks, const Use &use) const
+void ConnectionController::forEachJoint(const Blocks &blocks, bool areFree, const Use &use) const
 {
     Elements together;
     for (const auto &block : blocks)
@@ -372,28 +373,53 @@ void ConnectionController::forEachJoint(const Blocks &blocks, const Use &use) co
     };
     for (const auto &block : blocks) {
         for (const auto &input : block->connections().inputs())
-            if (const Changes changes = joint(*input);
+            if (const Changes changes = joint(*input, areFree);
                 !changes.empty() && !isOfThem(changes[0].output) && !isOfThem(input->outputConnection()))
                 use(*input, changes);
         for (const auto &output : block->connections().outputs())
-            if (const Changes changes = joint(*output);
+            if (const Changes changes = joint(*output, areFree);
                 !changes.empty() && !isOfThem(changes[0].input) &&
                 std::ranges::none_of(output->inputConnections(), isOfThem))
                 use(*output, changes);
     }
 }
 
+/// Takes a single block out of the wire in which it stands, and which goes on without it.
+static ConnectionController::Changes leaving(const ConnectionController::Blocks &blocks)
+{
+    if (blocks.size() != 1)
+        return {};
+    const ElementConnections &points = blocks[0]->connections();
+    const bool hasOneOfEach = points.inputCount() == 1 && points.outputCount() == 1;
+    OutputConnection *before = hasOneOfEach ? points.inputAtIndex(0)->outputConnection() : nullptr;
+    if (!before || before->type() != points.outputAtIndex(0)->type())
+        return {};
+    ConnectionController::Changes changes{{points.inputAtIndex(0), nullptr}};
+    for (InputConnection *fed : points.outputAtIndex(0)->inputConnections())
+        changes.push_back({fed, before});
+    return changes;
+}
+
 std::vector<const SingleConnection *> ConnectionController::pointsOnOthers(const Blocks &blocks) const
 {
     std::vector<const SingleConnection *> points;
-    forEachJoint(blocks, [&](const SingleConnection &point, const Changes &) { points.push_back(&point); });
+    forEachJoint(blocks, !leaving(blocks).empty(),
+                 [&](const SingleConnection &point, const Changes &) { points.push_back(&point); });
     return points;
 }
 
 void ConnectionController::doJoinElements(const Blocks &blocks)
 {
     const Pass::Change change;
-    forEachJoint(blocks,
+    const Changes leave = leaving(blocks);
+    bool comesIntoAnother = false;
+    forEachJoint(blocks, !leave.empty(), [&](const SingleConnection &, const Changes &changes) {
+        const OutputConnection *before = changes[0].input->outputConnection();
+        comesIntoAnother |= before && before != changes[0].output;
+    });
+    if (comesIntoAnother)
+        doChangeWires(leave);
+    forEachJoint(blocks, comesIntoAnother && !leave.empty(),
                  [this](const SingleConnection &, const Changes &changes) { doChangeWires(changes); });
 }
 

@@ -64,8 +64,9 @@ public:
     void doResolveConnectionsFromDict(const QVariantMap &map);
     /// Moves a wire's end. Dropped on nothing or on an occupied input, the wire goes.
     bool doMoveOutputFromInput(InputConnection &input, const QPointF &toInputAtWorkspaceLocation);
-    /// Wires the points of blocks that have just been put down to those of others on which they lie. At the
-    /// end of a wire they go into it. What is wired among them stays so, and no other output loses a wire.
+    /// Wires the points of blocks that have just been put down to those of others on which they lie. A block
+    /// goes into the wire at whose end it lands, and its old one goes on without it. What is wired among the
+    /// blocks stays so, and no other output loses a wire.
     /// Nothing else joins points by their places, so a wire that was cut stays cut.
     void doJoinElements(const Blocks &blocks);
     void doDisconnectElements(const Elements &elements);
@@ -91,11 +92,12 @@ private:
     std::vector<Point *> pointsAt(ConnectionType type, const QPointF &location) const;
     void leaveSpot(const SingleConnection &connection);
 
-    /// The wires of a point that is put down on one of another block; none where it doesn't join that.
-    Changes joint(InputConnection &input) const;
-    Changes joint(OutputConnection &output) const;
+    /// The wires of a point that is put down on one of another block; none where it doesn't join that. A
+    /// block is free when it has left, or is to leave, the wire in which it stood.
+    Changes joint(InputConnection &input, bool isFree) const;
+    Changes joint(OutputConnection &output, bool isFree) const;
     template <class Use>
-    void forEachJoint(const Blocks &blocks, const Use &use) const;
+    void forEachJoint(const Blocks &blocks, bool areFree, const Use &use) const;
     Changes changesTo(const QVariantMap &map) const;
     template <class Condition>
     Changes cutsWhere(const Condition &condition) const;

@@ -443,6 +443,55 @@ TEST_F(RearrangedPage, ABlockThatIsPutOnAWireGoesIntoIt)
         }
 }
 
+TEST_F(RearrangedPage, OnlyAKeyThatDoesNothingYetTakesThePlaceOfAnother)
+{
+    ActionElement &other = columns.block("other"), &text = columns.block("text");
+    const auto put = [&] {
+        other.doSetLocationInWorkspace(text.input().locationInWorkspace() -
+                                       other.output().locationInElement());
+        return feederOf(text);
+    };
+    EXPECT_EQ(put(), &columns.block("key"));
+    columns.page().connectionController()->doDisconnectElements({&other});
+    EXPECT_EQ(put(), &other);
+}
+
+TEST_F(RearrangedPage, ABlockThatGoesIntoAnotherWireLeavesItsOwnWhole)
+{
+    const struct {
+        const char *moved, *point, *below, *wires;
+    } cases[] = {
+        {"late", "above", "pause", "key>text>- other>late>pause>-"},
+        {"pause", "below", "late", "key>text>- other>late>pause>-"},
+        {"pause", "above", "text", "key>pause>text>- other>late>-"},
+        {"pause", "below", "text", "key>text>pause>- other>late>-"},
+        {"pause", "below", "other", "key>text>- other>pause>late>-"},
+    };
+    for (const auto &[moved, point, other, expected] : cases) {
+        SCOPED_TRACE(testing::Message() << moved << ' ' << point << ' ' << other);
+        ActionElement &block = columns.block(moved), &place = columns.block(other);
+        block.doSetLocationInWorkspace(
+            block.locationInWorkspace() +
+            (QString(point) == "above"
+                 ? place.input().locationInWorkspace() - block.output().locationInWorkspace()
+                 : place.output().locationInWorkspace() - block.input().locationInWorkspace()));
+        QStringList chains;
+        for (const char *key : {"key", "other"}) {
+            QString chain = key;
+            const ActionElement *each = &columns.block(key);
+            while (!each->output().inputConnections().isEmpty()) {
+                each = &each->output().inputConnections().first()->element();
+                for (const char *name : {"text", "pause", "late"})
+                    if (each == &columns.block(name))
+                        chain += QString(">") + name;
+            }
+            chains << chain + ">-";
+        }
+        EXPECT_EQ(chains.join(' '), expected);
+        undo();
+    }
+}
+
 TEST_F(PageEditing, WhatIsNotAsWeWriteItIsRefused)
 {
     const LogCapture log;
