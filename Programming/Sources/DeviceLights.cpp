@@ -24,7 +24,7 @@ struct DeviceLights::Word {
     bool isOfOneThatIsOn() const
     {
         const auto speaker = std::static_pointer_cast<const DeviceOutputElement>(block.lock());
-        return speaker && speaker->isOn() && speaker->isEnabled();
+        return speaker && speaker->isOn() && speaker->isEnabled() && !speaker->staysSet();
     }
     /// The cookie is known once a device of the kind was here.
     quint32 light()

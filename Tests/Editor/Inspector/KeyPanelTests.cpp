@@ -132,6 +132,12 @@ TEST_F(KeyPanels, ACaptureTakesOneKeyWithTheModifiersHeldAndIsOneUndoStep)
 
     undo();
     EXPECT_EQ(named<KeysParentView>("Key").keyEventNumbers(), (QVariantList{down(B), up(B)}));
+
+    click("Clear");
+    click("Capture");
+    click("Shift");
+    strike(A);
+    EXPECT_EQ(keysOf("key"), (QVariantList{down(Shift), down(A)}));
 }
 
 /// Nor does the release of what was down as it began.
