@@ -26,7 +26,8 @@ namespace
 Launcher::Opening starting(const QStringList &command, const QString &folder = {})
 {
     const QString name = command.value(0);
-    const QString program = QStandardPaths::findExecutable(name);
+    const QString program =
+        QStandardPaths::findExecutable(name.contains('/') ? QDir(folder).absoluteFilePath(name) : name);
     if (program.isEmpty())
         return [name] { return logFailed("findExecutable", name); };
     return [folder, command = QStringList(program) + command.sliced(1)] {

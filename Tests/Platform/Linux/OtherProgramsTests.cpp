@@ -259,6 +259,7 @@ TEST_F(OtherProgramsTest, ReadsCommandsAsMenusDo)
         {R"(app two\swords 'it is "one"'\ word)", R"(two|words|it is "one" word|)"},
         {"/bin/sh -c 'app \"$PWD\"'\nPath=" + place, place + '|'},
         {"app\nPath=/nowhere", ""},
+        {"./app\nPath=" + folder.filePath("bin"), ""},
     };
     for (const auto &[command, words] : cases) {
         const QUrl file = QUrl::fromLocalFile(entry("a", "Exec=" + command));
