@@ -21,11 +21,17 @@ struct DeviceLights::Word {
     qint32 valueOfNobody = 0; ///< when no block speaks for it any more
 
     bool isOf(const DeviceOutputElement &other) const { return block.lock().get() == &other; }
+    std::shared_ptr<const DeviceOutputElement> speaker() const
+    {
+        return std::static_pointer_cast<const DeviceOutputElement>(block.lock());
+    }
     bool isOfOneThatIsOn() const
     {
-        const auto speaker = std::static_pointer_cast<const DeviceOutputElement>(block.lock());
-        return speaker && speaker->isOn() && speaker->isEnabled() && !speaker->staysSet();
+        const auto speaker = this->speaker();
+        return speaker && speaker->isOn() && speaker->isEnabled();
     }
+    /// What a press has set stays only until the next word.
+    bool holds() const { return isOfOneThatIsOn() && !speaker()->staysSet(); }
     /// The cookie is known once a device of the kind was here.
     quint32 light()
     {
@@ -54,20 +60,20 @@ struct DeviceLights::Device {
     }
 
     /// Adds a word and answers which one wins its light: the last. That of a block that is OFF comes before
-    /// those of others that are ON.
+    /// those of others that hold the light ON.
     Word &winnerWith(Word word)
     {
         const quint32 light = word.light();
-        words.insert(word.isOfOneThatIsOn() ? words.end() : firstOfOneThatIsOn(light), word);
+        words.insert(word.isOfOneThatIsOn() ? words.end() : firstThatHolds(light), word);
         return *lastWordFor(light);
     }
 
     /// A light that stands for several competes with all.
-    std::vector<Word>::iterator firstOfOneThatIsOn(quint32 light)
+    std::vector<Word>::iterator firstThatHolds(quint32 light)
     {
         const bool isForAll = isOfOthers(light);
         return std::ranges::find_if(
-            words, [&](Word &word) { return (isForAll || word.light() == light) && word.isOfOneThatIsOn(); });
+            words, [&](Word &word) { return (isForAll || word.light() == light) && word.holds(); });
     }
 
     static void write(VXHIDDevice *device, Word &word, qint32 value)

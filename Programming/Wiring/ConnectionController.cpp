@@ -419,7 +419,7 @@ void ConnectionController::doJoinElements(const Blocks &blocks)
     });
     if (comesIntoAnother)
         doChangeWires(leave);
-    forEachJoint(blocks, comesIntoAnother && !leave.empty(),
+    forEachJoint(blocks, false,
                  [this](const SingleConnection &, const Changes &changes) { doChangeWires(changes); });
 }
 

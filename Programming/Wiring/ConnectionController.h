@@ -93,7 +93,7 @@ private:
     void leaveSpot(const SingleConnection &connection);
 
     /// The wires of a point that is put down on one of another block; none where it doesn't join that. A
-    /// block is free when it has left, or is to leave, the wire in which it stood.
+    /// free block is taken as if it had left the wire in which it stands.
     Changes joint(InputConnection &input, bool isFree) const;
     Changes joint(OutputConnection &output, bool isFree) const;
     template <class Use>
