@@ -35,6 +35,7 @@ public:
     bool doCreateElement(const ElementClass &blockClass, const QPointF &near);
     /// Adds the blocks where they are, and selects them.
     void doAdd(const IncomingBlocks &incoming, const QVariantMap &userInfo = {});
+    /// Removes what is marked: the selected blocks, or a note.
     void doDelete();
     /// The picture shows the whole page or the selection, this with or without the wires that leave it.
     QMimeData *copy(bool picturesWholePage, bool picturesAllWires, qreal scale) const;

@@ -2,6 +2,7 @@
 
 #include "Applications/ApplicationFiles.h"
 #include "Basics/CorvanePrefs.h"
+#include "Editor/Pictures/NoteBox.h"
 #include "Editor/Pictures/PagePictures.h"
 #include "Editor/Shared/BlockCatalogue.h"
 #include "Editor/Shared/Commands.h"
@@ -216,6 +217,10 @@ void PageView::paintEvent(QPaintEvent *event)
 
 void PageView::drawOverlays(QPainter &painter, const QRect &area)
 {
+    if (editor_.selection.isNote() && editor_.selection.primary()->shownNote()) {
+        painter.setPen(QPen(palette().color(QPalette::Active, QPalette::Highlight), 2));
+        painter.drawRect(noteBoundsOf(*editor_.selection.primary()).adjusted(1, 1, -1, -1));
+    }
     if (const QRectF band = gestures_.dragSelectRect(); !band.isEmpty()) {
         painter.fillRect(band, QColor(128, 128, 128, 51));
         painter.setPen(QColor(128, 128, 128, 102));
