@@ -93,6 +93,28 @@ TEST_F(DevicePanels, ADropGivesTheDeviceTheControlOrBothByWhereItFalls)
     }
 }
 
+TEST_F(DevicePanels, TellsOfADeviceThatIsNotPluggedIn)
+{
+    const Item button = place(stickSource, "Button 1"), controller = make("DeviceElement");
+    controller->doChange("Attributes", QVariant::fromValue(stickSource->device()->attributes()));
+    for (const Item &block : {button, controller}) {
+        select({block});
+        const auto isCalledAway = [&] {
+            settle();
+            return says("No such device is plugged in.");
+        };
+        EXPECT_FALSE(isCalledAway());
+        stick.detach();
+        EXPECT_TRUE(isCalledAway());
+        select({place(first, "Button 1")});
+        EXPECT_FALSE(isCalledAway());
+        select({block});
+        EXPECT_TRUE(isCalledAway());
+        stick.attach(port(2));
+        EXPECT_FALSE(isCalledAway());
+    }
+}
+
 TEST_F(DevicePanels, ADragTurnsToTheIdentityAndShowsWhatItWouldChange)
 {
     select({place(first, "Button 1"), place(first, "Button 2")});
