@@ -43,12 +43,6 @@ QString TextScanner::scanLetters()
     return scan(pattern);
 }
 
-QString TextScanner::scanLettersAndDigits()
-{
-    static const QRegularExpression pattern(R"([\p{L}\p{N}]+)");
-    return scan(pattern);
-}
-
 bool TextScanner::scanLiteral(const QString &literal)
 {
     const qsizetype start = nextItem();

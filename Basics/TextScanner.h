@@ -17,7 +17,6 @@ public:
     std::optional<qint32> scanInt();
     std::optional<double> scanDouble();
     QString scanLetters();
-    QString scanLettersAndDigits();
 
     /// Passes the literal, in any letter case, and answers whether it was there.
     bool scanLiteral(const QString &literal);

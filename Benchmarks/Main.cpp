@@ -1,6 +1,7 @@
 #include "Platform/Linux/LinuxThreads.h"
 #include "Platform/Simulated/SimulatedMachine.h"
 #include "Platform/TemporaryRoot.h"
+#include "Programming/UsersProgramming.h"
 
 #include <benchmark/benchmark.h>
 
@@ -24,6 +25,7 @@ int main(int argc, char **argv)
 {
     const Platform::TemporaryRoot root;
     MachineWithRealThreads machine;
+    connectUsersProgramming();
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
     benchmark::Shutdown();

@@ -19,6 +19,7 @@
 #include "Platform/PropertyLists/Values.h"
 #include "Programming/Tree/ProgrammingDocument.h"
 #include "Programming/Tree/RootGroup.h"
+#include "Programming/UsersProgramming.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -133,6 +134,7 @@ std::optional<int> leaveItToTheFirst(FileLock &lock)
 GantrixHelper::GantrixHelper()
 {
     setProgramRole(ProgramRole::Helper);
+    connectUsersProgramming();
     useOwnChoiceOfDevices();
     ProcessMonitor::sharedProcessMonitor(); // conditions of the programming ask it
     const auto follow = [this](const Notification &) { followState(); };

@@ -1,3 +1,7 @@
+#include "Programming/UsersProgramming.h"
+
+#include "Applications/ProcessMonitor.h"
+#include "Basics/CorvaneUndoManager.h"
 #include "Devices/DeviceProgramming.h"
 #include "Programming/Configurations/ControllerPage.h"
 #include "Programming/Sources/SourceElement.h"
@@ -9,7 +13,6 @@ namespace
 
 /// The tree that devices work on.
 struct UsersProgramming : DeviceProgramming {
-    UsersProgramming() { current = this; }
     void eventWasHandled() override
     {
         static const RootGroup &root = *RootGroup::defaultRootGroup(); // every event comes here
@@ -34,7 +37,35 @@ struct UsersProgramming : DeviceProgramming {
     }
 };
 
-/// Never destroyed, like the tree.
-[[maybe_unused]] const UsersProgramming &programming = *new UsersProgramming;
+/// No edit is an event, and blocks that are edited or undone together settle once, at the end.
+void carryOut(const std::function<void()> &edit)
+{
+    const Pass::Settling settling;
+    edit();
+}
+
+/// Say the page "In mail" lights a key while its Toggle is ON, the page "In the game" does so with another
+/// Toggle, and the game comes to the front. Both pages hear of that one after the other, and settle when both
+/// have: else the one that goes would still say ON for the light. Only then blocks act that tell of the game.
+/// So they act as the keys of "In the game" stand now.
+void tellOfApplications(const std::function<void()> &tell)
+{
+    {
+        const Pass::Change change;
+        tell();
+    }
+    RootGroup::defaultRootGroup()->pageController()->updatePages();
+}
 
 } // namespace
+
+void connectUsersProgramming()
+{
+    static UsersProgramming &programming = *new UsersProgramming; // never destroyed, like the tree
+    DeviceProgramming::current = &programming;
+    CorvaneUndoManager::carryOut = carryOut;
+    ProcessMonitor::tellAll = tellOfApplications;
+    ElementGroup::virtualDeviceWithDictionary = [](const QVariantMap &dictionary) {
+        return std::shared_ptr<CorvaneElement>(VirtualDevice::virtualDeviceWithDictionary(dictionary));
+    };
+}

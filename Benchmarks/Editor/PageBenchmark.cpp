@@ -5,6 +5,7 @@
 #include "Platform/TemporaryRoot.h"
 #include "Programming/Page/ElementPage.h"
 #include "Programming/Tree/RootGroup.h"
+#include "Programming/UsersProgramming.h"
 
 #include <QApplication>
 #include <QMouseEvent>
@@ -174,6 +175,7 @@ int main(int argc, char **argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
     SimulatedMachine machine;
+    connectUsersProgramming();
     Look::install();
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();

@@ -63,16 +63,13 @@ void HIDDeviceValue::stopEvents()
         value->stopEvents();
 }
 
-/// An absolute control trembles: without another filter, a tenth of its range is not yet a move.
 std::optional<bool> HIDDeviceValue::activitySourceValueShouldChange(ActivitySourceValue &value, qint64 from,
                                                                     qint64 to)
 {
     if (delegate_)
         if (const auto answer = delegate_->activitySourceValueShouldChange(value, from, to))
             return answer;
-    const qint64 range = std::abs(value.maxValue() - value.minValue());
-    return static_cast<HIDElementValue &>(value).elementType().relative() || range < 10 ||
-           std::abs(to - from) > range / 10;
+    return static_cast<HIDElementValue &>(value).isMove(from, to);
 }
 
 /// Comes after the controls have heard of the event.

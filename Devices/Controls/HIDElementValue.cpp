@@ -33,6 +33,12 @@ HIDElementValue::HIDElementValue(const std::shared_ptr<ElementType> &elementType
 {
 }
 
+bool HIDElementValue::isMove(qint64 from, qint64 to) const
+{
+    const qint64 range = std::abs(maxValue() - minValue());
+    return elementType_->relative() || range < 10 || std::abs(to - from) > range / 10;
+}
+
 // Decoding
 
 /// Element types come from files. One whose decoder can't work counts as a plain control.

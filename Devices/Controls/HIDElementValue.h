@@ -20,6 +20,8 @@ public:
                     const std::shared_ptr<HIDActivitySource> &source);
 
     const ElementType &elementType() const { return *elementType_; }
+    /// Whether the user has moved it. An absolute control trembles: a tenth of its range is not yet a move.
+    bool isMove(qint64 from, qint64 to) const;
 
     bool startEvents() override;
     void stopEvents() override { registration_.reset(); }

@@ -66,22 +66,6 @@ std::optional<qint64> IntValueSet::indexAtIndex(quint64 place) const
     return {};
 }
 
-std::optional<qint64> IntValueSet::indexGreaterThanIndex(qint64 value) const
-{
-    for (const VXIntRange &range : ranges_)
-        if (range.length && range.end() - 1 > value)
-            return std::max(range.location, value + 1);
-    return {};
-}
-
-std::optional<qint64> IntValueSet::indexLessThanIndex(qint64 value) const
-{
-    for (auto range = ranges_.rbegin(); range != ranges_.rend(); ++range)
-        if (range->length && range->location < value)
-            return std::min(range->end(), value) - 1;
-    return {};
-}
-
 std::vector<qint64> IntValueSet::getIndexes(size_t maxCount) const
 {
     std::vector<qint64> members;

@@ -40,8 +40,6 @@ public:
     std::optional<qint64> lastIndex() const { return indexAtIndex(count() - 1); }
     /// The member at that place, counted from 0.
     std::optional<qint64> indexAtIndex(quint64 place) const;
-    std::optional<qint64> indexGreaterThanIndex(qint64 value) const;
-    std::optional<qint64> indexLessThanIndex(qint64 value) const;
     /// The smallest members.
     std::vector<qint64> getIndexes(size_t maxCount) const;
 

@@ -207,7 +207,7 @@ void ModifierElement::settleChanged(Gate &itsGate)
                                                                                       others.end());
         for (const auto &each : some)
             if (const auto element = each.lock(); element && !known.contains(each)) {
-                element->settleAnew();
+                element->requestSettlingAnew();
                 post(ModifierRequirementChanged, element.get());
             }
     };
@@ -345,7 +345,7 @@ void ModifierElement::containerWasEnabled()
     restedIn_ = 0;
     if (const InputConnection *input = connections().inputAtIndex(0);
         input && (input->value() != here_.value || input->value() != elsewhere_.value))
-        settleAnew(); // a mode has ended, or what was only shown counts now
+        requestSettlingAnew(); // a mode has ended, or what was only shown counts now
 }
 
 void ModifierElement::hierarchyWillChange()

@@ -57,9 +57,9 @@ public:
     /// listened.
     void requestSettling();
     /// The same for a block with another setting or wire. Its output becomes what it would be after a start.
-    void settleAnew();
-    /// Whether that is due.
-    bool settlesAnew() { return std::exchange(isToSettleAnew_, false); }
+    void requestSettlingAnew();
+    /// The block's part of a settling.
+    void settle() { std::exchange(isToSettleAnew_, false) ? evaluateAnew() : updateOutputValue(false); }
     /// Evaluates the block, in a sweep of its page that reaches it. Answers whether the output was set.
     virtual bool updateOutputValue(bool actionsEnabled);
     /// The same where all inputs count as fresh, and nothing acts.
@@ -174,7 +174,7 @@ protected:
     bool hearsKeys() const;
     /// Whether an event turned the input ON. The block asks in every evaluation, since an ON that it has seen
     /// before is no news.
-    static bool wasTurnedOn(InputConnection &input) { return input.hasTurnedOn() && eventBrought(input); }
+    static bool wasTurnedOn(InputConnection &input) { return input.useUpTurningOn() && eventBrought(input); }
     /// Whether an event brought the input's value, which may be the one that it had.
     static bool eventBrought(const InputConnection &input) { return input.isFresh() && isEvent(); }
     /// Whether an event has the block evaluated. For one that measures how far an input has moved.

@@ -199,7 +199,7 @@ void ElementPage::settle()
         for (ActionElement *trigger : triggers)
             requestSettling(*trigger, unsettled.count - 1);
     for (const EvaluationOrder::Step &step : order->steps()) {
-        step.element->settlesAnew() ? step.element->evaluateAnew() : step.element->updateOutputValue(false);
+        step.element->settle();
         step.element->carryHeardValue();
     }
 }
@@ -230,7 +230,7 @@ void ElementPage::resetChildValues()
     concludeAllUpdates();
     determineInitialValues();
     for (const auto &block : elements())
-        block->settleAnew();
+        block->requestSettlingAnew();
 }
 
 void ElementPage::determineInitialValues()
@@ -491,7 +491,7 @@ void ElementPage::addChild(const std::shared_ptr<CorvaneElement> &element, size_
         return;
     const Pass::Change change;
     ElementCollection::addChild(element, atIndex);
-    block->settleAnew();
+    block->requestSettlingAnew();
     flushPreview();
 }
 

@@ -110,8 +110,10 @@ void SourceElement::requestOutputOfDevice()
     hasNews_ = true;
 }
 
-/// The keys of a device that goes take their layers along. A block that is gated by one, and has a value for
-/// when the device is away, may be the last to hear of it.
+/// Say key 1 of a pad holds a Modifier ON, and key 2, on another page, requires that and is to be OFF while
+/// the pad is away. The user holds both and pulls the pad out. Where key 1 hears of that first, the Modifier
+/// ends, and key 2 settles. It must not turn OFF yet, since nothing acts then, such as the text that it types
+/// for OFF. It does once it hears of the pad itself.
 bool SourceElement::isYetToHearOfDevice() const
 {
     return useDetachedValue_ && !isEvent() && elementValue_ && !preferredSource();

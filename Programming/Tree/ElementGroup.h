@@ -21,8 +21,8 @@ public:
     QVariantMap dictRepresentation() const override;
     void buildChildren(const QVariantMap &dictionary) override;
     virtual void buildPages(const QVariantList &dictionaries);
-    /// Makes a virtual device for `buildPages`; null for other dictionaries. The class of these devices,
-    /// which stands on this one, sets it.
+    /// Makes a virtual device for `buildPages`; null for other dictionaries. `connectUsersProgramming` sets
+    /// it, since the class of these devices stands on this one.
     static inline std::shared_ptr<CorvaneElement> (*virtualDeviceWithDictionary)(const QVariantMap &) =
         nullptr;
 

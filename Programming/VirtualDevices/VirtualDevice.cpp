@@ -78,11 +78,6 @@ std::shared_ptr<VirtualDevice> VirtualDevice::virtualDeviceWithDictionary(const 
     return device->initWithDictionary(dictionary) ? device : nullptr;
 }
 
-[[maybe_unused]] static const auto isKnownToGroups = ElementGroup::virtualDeviceWithDictionary =
-    [](const QVariantMap &dictionary) -> std::shared_ptr<CorvaneElement> {
-    return VirtualDevice::virtualDeviceWithDictionary(dictionary);
-};
-
 std::shared_ptr<VirtualDevice> VirtualDevice::virtualDeviceWithDeviceAttributes(const HIDDevice &attributes)
 {
     const Class *kind = attributes.isJoystick()        ? &VirtualJoystick::classObject

@@ -79,7 +79,7 @@ bool VirtualSourceElement::isWired() const { return rootGroup() && input().outpu
 void VirtualSourceElement::tellLevel()
 {
     if (isStick() && isWired() && acts())
-        settleAnew();
+        requestSettlingAnew();
 }
 
 void VirtualSourceElement::enable()

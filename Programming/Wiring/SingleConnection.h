@@ -99,8 +99,8 @@ public:
     /// or the block is evaluated anew.
     bool isFresh() const { return arrival_ == Pass::current.sweep() || Pass::current.isAnew(); }
     void useUp() { arrival_ = 0; }
-    /// Whether it is ON, and has been OFF since this was last asked, be it after the block's turn.
-    bool hasTurnedOn() { return !std::exchange(wasOn_, value() == 1) && wasOn_; }
+    /// Whether it is ON, and has been OFF since this was last called, be it after the block's turn.
+    bool useUpTurningOn() { return !std::exchange(wasOn_, value() == 1) && wasOn_; }
 
 private:
     friend class ConnectionController;

@@ -4,7 +4,7 @@
 
 TEST(TextScanner, readsItemsAndStaysWhereOneIsMissing)
 {
-    TextScanner scanner("  GrayColorSpace white:0.500 ALPHA: -1e-2 12,-3 x4é:tail");
+    TextScanner scanner("  GrayColorSpace white:0.500 ALPHA: -1e-2 12,-3 :tail");
     EXPECT_FALSE(scanner.scanInt());
     EXPECT_EQ(scanner.scanLetters(), "GrayColorSpace");
     EXPECT_FALSE(scanner.scanLiteral("red:"));
@@ -16,7 +16,6 @@ TEST(TextScanner, readsItemsAndStaysWhereOneIsMissing)
     EXPECT_FALSE(scanner.scanDouble());
     EXPECT_TRUE(scanner.scanLiteral(","));
     EXPECT_EQ(scanner.scanInt(), -3);
-    EXPECT_EQ(scanner.scanLettersAndDigits(), "x4é");
     EXPECT_EQ(scanner.scanUpTo(":"), "");
     EXPECT_TRUE(scanner.scanLiteral(":"));
     EXPECT_EQ(scanner.scanUpTo(":"), "tail");

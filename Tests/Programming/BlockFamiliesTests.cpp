@@ -445,8 +445,6 @@ TEST(BlockFamilies, SeveralAreEditedAsOne)
     const QVariantMap sets = PropertyHolder::commonPropertiesOfObjects({one, other});
     EXPECT_EQ(sets["Value Set"].value<IntValueSet>().ranges(), (std::vector<VXIntRange>{{4, 2}, {7, 3}}));
     EXPECT_EQ(sets["CommonValueSet"].value<IntValueSet>().ranges(), (std::vector<VXIntRange>{{1, 12}}));
-    EXPECT_EQ(one->valueSet().indexGreaterThanIndex(5), 7);
-    EXPECT_EQ(one->valueSet().indexLessThanIndex(7), 5);
     EXPECT_EQ(one->valueSet().lastIndex(), 9);
     undo->undo();
     EXPECT_TRUE(one->valueSet().containsIndex(6));

@@ -2,6 +2,9 @@
 
 #include "Basics/ElementIdentifier.h"
 #include "Programming/Tree/ElementController.h"
+#include "Programming/UsersProgramming.h"
+
+#include <gtest/gtest.h>
 
 using namespace Platform;
 
@@ -16,8 +19,14 @@ const ElementClass TestActorElement::classObject{
 
 namespace
 {
+/// What programs do at their start.
+struct Start : testing::Environment {
+    void SetUp() override { connectUsersProgramming(); }
+};
+[[maybe_unused]] const auto *const start = testing::AddGlobalTestEnvironment(new Start);
+
 constexpr ConnectionRow oneBinaryPoint[] = {{ConnectionType::Binary, 90}};
-}
+} // namespace
 
 std::span<const ConnectionRow> TestSourceElement::outputRows() const { return oneBinaryPoint; }
 std::span<const ConnectionRow> TestGatedElement::outputRows() const { return oneBinaryPoint; }

@@ -4,6 +4,7 @@
 #include "Platform/Linux/LinuxMachine.h"
 #include "Programming/Sources/SourceElement.h"
 #include "Programming/Tree/RootGroup.h"
+#include "Programming/UsersProgramming.h"
 
 #include <QCoreApplication>
 
@@ -73,6 +74,7 @@ int main(int argc, char **argv)
 {
     QCoreApplication application(argc, argv);
     LinuxMachine machine;
+    connectUsersProgramming();
     Peribus::createElements = true;
     Observations observations;
     observations.observe(PeribusDidAddDeviceNotification, [](const Notification &added) {

@@ -1,7 +1,7 @@
 #include "Basics/CorvaneUndoManager.h"
-#include "Editor/Capture/CaptureButton.h"
 #include "Editor/Capture/KeyCapture.h"
 #include "Editor/Capture/KeysParentView.h"
+#include "Editor/Capture/ShowCapturing.h"
 #include "Editor/Forms/PropertiesController.h"
 #include "Editor/Inspector/Panels/Panels.h"
 #include "Editor/Shared/Commands.h"

@@ -117,13 +117,10 @@ void ControlTable::rebuildEventValues()
     }
 }
 
-/// An axis that only trembles is not being used.
 std::optional<bool> ControlTable::activitySourceValueShouldChange(ActivitySourceValue &value, qint64 from,
                                                                   qint64 to)
 {
-    const qint64 range = std::abs(value.maxValue() - value.minValue());
-    return static_cast<HIDElementValue &>(value).elementType().relative() || range < 10 ||
-           std::abs(to - from) > range / 10;
+    return static_cast<HIDElementValue &>(value).isMove(from, to);
 }
 
 void ControlTable::activitySourceValueDidChange(ActivitySourceValue &value, qint64, qint64 to)
