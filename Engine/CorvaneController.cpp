@@ -9,7 +9,6 @@
 #include "Platform/Log.h"
 #include "Programming/Sources/DeviceLights.h"
 #include "Programming/Tree/RootGroup.h"
-#include "Programming/UsersProgramming.h"
 #include "Programming/VirtualDevices/VirtualDeviceController.h"
 
 #include <cstdlib>
@@ -42,7 +41,6 @@ CorvaneController &CorvaneController::sharedInstance()
 
 CorvaneController::CorvaneController()
 {
-    connectUsersProgramming();
     srandom(unsigned(secondsSinceReferenceDate()));
     if (const QString problem = makeApplicationSupportFolder(); !problem.isEmpty())
         logLine(problem);

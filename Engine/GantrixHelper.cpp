@@ -184,6 +184,7 @@ int GantrixHelper::run()
 int GantrixHelper::check()
 {
     setProgramRole(ProgramRole::Helper);
+    connectUsersProgramming();
     useOwnChoiceOfDevices();
     Peribus::sharedManager().whenStarted([] {
         const QVariantList programming = ProgrammingDocument::read().dictionaries;

@@ -41,6 +41,7 @@
 #include "Platform/ScriptComponent.h"
 #include "Programming/Tree/ProgrammingDocument.h"
 #include "Programming/Tree/RootGroup.h"
+#include "Programming/UsersProgramming.h"
 
 #include <QApplication>
 #include <QLineEdit>
@@ -83,6 +84,7 @@ std::optional<QString> writeAll()
 EditorDelegate::EditorDelegate(const QString &helperProgram)
     : helper_(helperProgram), splashWindow_(std::make_unique<SplashWindow>())
 {
+    connectUsersProgramming();
     useOwnChoiceOfDevices();
     QApplication::setQuitOnLastWindowClosed(false);
     nextStep_.startOnce(now(), [this] { startUp(); });

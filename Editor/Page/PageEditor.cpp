@@ -41,7 +41,8 @@ PageEditor::PageEditor()
             return;
         Blocks left = selection.blocks();
         std::erase_if(left, [this](const auto &block) { return block->parent() != page_; });
-        selection.select(left);
+        if (left.size() != selection.blocks().size())
+            selection.select(left); // else a note stays selected
     });
 }
 

@@ -485,7 +485,8 @@ void PageView::offerCommands()
     };
     Commands::offer(
         this,
-        {{Command::Cut, [this] { copy(), editor_.doDelete(); }, withSelection},
+        {{Command::Cut, [this] { copy(), editor_.doDelete(); },
+          when([this] { return !editor_.selection.isEmpty() && !editor_.selection.isNote(); })},
          {Command::Copy, [this] { copy(); }, withSelection},
          {Command::CopyPagePicture, [this] { copy(true); }, withBlocks},
          {Command::Paste, [=, this] { paste(*clipboard()); }, when([=] {

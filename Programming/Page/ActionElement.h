@@ -19,7 +19,8 @@ extern const Platform::NotificationName ActionElementLocationChanged;
 ///
 /// A block class states its settings and its description, whose `classObject` makes it known by its "Type",
 /// and says what it does when values arrive (`updateOutputValue`, `performAction`). Its title lines are its
-/// name, unless `updateImageBuilder` has others. Arithmetic/AbsoluteValueElement.cpp is a whole block.
+/// name, unless `updateImageBuilder` has others. Arithmetic/AbsoluteValueElement.cpp is a whole block,
+/// and Output/BeepElement.cpp one that acts.
 ///
 /// Values also arrive without an event, as when a page wakes while a key is held. So a block that flips,
 /// counts or draws asks `wasTurnedOn` or `eventBrought` first. Logic/ToggleElement.cpp has two.

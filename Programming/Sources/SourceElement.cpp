@@ -112,8 +112,8 @@ void SourceElement::requestOutputOfDevice()
 
 /// Say key 1 of a pad holds a Modifier ON, and key 2, on another page, requires that and is to be OFF while
 /// the pad is away. The user holds both and pulls the pad out. Where key 1 hears of that first, the Modifier
-/// ends, and key 2 settles. It must not turn OFF yet, since nothing acts then, such as the text that it types
-/// for OFF. It does once it hears of the pad itself.
+/// ends, and key 2 settles. It must not turn OFF in that settling, where nothing acts: the text that it types
+/// for OFF would be lost. It turns OFF when it hears of the pad itself.
 bool SourceElement::isYetToHearOfDevice() const
 {
     return useDetachedValue_ && !isEvent() && elementValue_ && !preferredSource();

@@ -347,8 +347,8 @@ ConnectionController::Changes ConnectionController::joint(InputConnection &input
     return changes;
 }
 
-/// What feeds the input already goes through the block. A key takes its place, unless it stands behind that
-/// key itself.
+/// What fed the input now feeds the block that was put down. A key has no input for that, so it replaces what
+/// fed the input, unless that is itself fed by the key.
 ConnectionController::Changes ConnectionController::joint(OutputConnection &output, bool isFree) const
 {
     InputConnection *input = inputWithType(output.type(), output.locationInWorkspace());
@@ -366,8 +366,8 @@ ConnectionController::Changes ConnectionController::joint(OutputConnection &outp
                : Changes();
 }
 
-/// A block that feeds another already joins no other input of it. Several that are put down together only
-/// join what is free.
+/// A block that feeds another already joins no other input of it. Several that are put down together cut no
+/// wires.
 template <class Use>
 void ConnectionController::forEachJoint(const Blocks &blocks, bool areFree, const Use &use) const
 {
@@ -375,12 +375,12 @@ void ConnectionController::forEachJoint(const Blocks &blocks, bool areFree, cons
     for (const auto &block : blocks)
         together.insert(block.get());
     const auto isNew = [](const Change &change) { return change.input->outputConnection() != change.output; };
-    const auto isFree = [&](const Change &change) {
+    const auto cutsNoWire = [&](const Change &change) {
         return !change.input->outputConnection() || !isNew(change);
     };
     const auto consider = [&](auto &point) {
         const Changes changes = joint(point, areFree);
-        if (changes.empty() || (blocks.size() > 1 && !std::ranges::all_of(changes, isFree)))
+        if (changes.empty() || (blocks.size() > 1 && !std::ranges::all_of(changes, cutsNoWire)))
             return;
         const ActionElement &fed = changes[0].input->element(), &feeding = changes[0].output->element();
         const bool areBothMoved = together.contains(&fed) && together.contains(&feeding);

@@ -328,6 +328,9 @@ TEST(GantrixHelper, TellsWhatKeepsItFromRunning)
         EXPECT_EQ(helper.end(), 0);
     }
 
+    ASSERT_TRUE(writePropertyListFile(folder + "/Programming.plist",
+                                      QVariantList{QVariantMap{{"Class", "VirtualJoystick"}}}));
+    EXPECT_THAT(screenOf({"--check"}, 1), HasSubstr("Master Enable"));
     write(folder + "/Programming.plist", "bplist00 and no more");
     EXPECT_THAT(screenOf({"--check"}, 1), HasSubstr("The programming in " + programming + " can't be read"));
 

@@ -282,9 +282,13 @@ TEST_F(PageEditing, DeleteAfterAClickOnANoteClearsTheNote)
     editor.doDelete();
     expectCleared();
 
+    editor.selectForMenuAt(place + grip);
+    page().removeChild(shared(&block("free")));
+    EXPECT_TRUE(editor.selection.isNote()) << "whatever other blocks come and go";
+
     click("fed");
     editor.doDelete();
-    EXPECT_EQ(page().children().size(), 3u) << "a click on the block itself";
+    EXPECT_EQ(page().children().size(), 2u) << "a click on the block itself";
     undo();
     editor.selection.select(blocks({"source", "fed"}));
     editor.selectForMenuAt(place + grip);
