@@ -367,24 +367,32 @@ ConnectionController::Changes ConnectionController::joint(OutputConnection &outp
 }
 
 /// A block that feeds another already joins no other input of it. Several that are put down together cut no
-/// wires.
+/// wire but the one that leads into them, if it is the only one.
 template <class Use>
 void ConnectionController::forEachJoint(const Blocks &blocks, bool areFree, const Use &use) const
 {
     Elements together;
     for (const auto &block : blocks)
         together.insert(block.get());
+    const auto isOfThem = [&](const SingleConnection &point) { return together.contains(&point.element()); };
+    std::vector<const InputConnection *> entries;
+    for (const auto &block : blocks)
+        for (const auto &input : block->connections().inputs())
+            if (input->outputConnection() && !isOfThem(*input->outputConnection()))
+                entries.push_back(input.get());
+
     const auto isNew = [](const Change &change) { return change.input->outputConnection() != change.output; };
-    const auto cutsNoWire = [&](const Change &change) {
-        return !change.input->outputConnection() || !isNew(change);
+    const auto mayChange = [&](const Change &change) {
+        return blocks.size() == 1 || !change.input->outputConnection() || !isNew(change) ||
+               entries == std::vector<const InputConnection *>{change.input};
     };
     const auto consider = [&](auto &point) {
         const Changes changes = joint(point, areFree);
-        if (changes.empty() || (blocks.size() > 1 && !std::ranges::all_of(changes, cutsNoWire)))
+        if (changes.empty() || !std::ranges::all_of(changes, mayChange))
             return;
-        const ActionElement &fed = changes[0].input->element(), &feeding = changes[0].output->element();
-        const bool areBothMoved = together.contains(&fed) && together.contains(&feeding);
-        if (!areBothMoved && !(isNew(changes[0]) && fed.hasCondition(&feeding, false)))
+        const auto &[fed, feeding] = changes[0];
+        if (!(isOfThem(*fed) && isOfThem(*feeding)) &&
+            !(isNew(changes[0]) && fed->element().hasCondition(&feeding->element(), false)))
             use(point, changes);
     };
     for (const auto &block : blocks) {

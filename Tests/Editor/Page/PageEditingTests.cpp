@@ -487,23 +487,24 @@ TEST_F(RearrangedPage, KeysStayWithWhatTheyDoWhereverTheyArePut)
         }
 }
 
-TEST_F(RearrangedPage, SeveralBlocksThatArePutDownTogetherOnlyJoinWhatIsFree)
+TEST_F(RearrangedPage, SeveralBlocksThatArePutDownTogetherChangeOnlyTheirOneWire)
 {
-    ActionElement &text = columns.block("text"), &pause = columns.block("pause");
-    const QVariantMap before = wires();
-    const auto putBelowText = [&] {
-        editor.selection.select({shared(&pause), shared(&columns.block("late"))});
-        const QPointF grip = pause.locationInWorkspace() + QPointF(30, 15);
-        drag(grip, grip + text.output().locationInWorkspace() - pause.input().locationInWorkspace());
-        EXPECT_EQ(pause.input().locationInWorkspace(), text.output().locationInWorkspace());
+    ActionElement &key = columns.block("key"), &text = columns.block("text"), &other = columns.block("other"),
+                  &pause = columns.block("pause"), &late = columns.block("late");
+    const auto put = [&](const Blocks &moved, const ActionElement &below) {
+        editor.selection.select(moved);
+        const QPointF grip = moved[0]->locationInWorkspace() + QPointF(30, 15);
+        drag(grip, grip + below.output().locationInWorkspace() - moved[0]->input().locationInWorkspace());
+        EXPECT_EQ(moved[0]->input().locationInWorkspace(), below.output().locationInWorkspace());
     };
-    putBelowText();
-    EXPECT_EQ(wires(), before);
-    undo();
-    columns.page().connectionController()->doChangeWires({{&pause.input(), nullptr}});
-    putBelowText();
+    put({shared(&pause), shared(&late)}, text);
     EXPECT_EQ(feederOf(pause), &text);
-    EXPECT_EQ(feederOf(columns.block("late")), &pause);
+    EXPECT_EQ(feederOf(late), &pause);
+    undo();
+    put({shared(&text), shared(&pause)}, other);
+    EXPECT_EQ(feederOf(text), &key);
+    EXPECT_EQ(feederOf(pause), &other);
+    EXPECT_EQ(feederOf(late), &pause);
 }
 
 TEST_F(RearrangedPage, ABlockThatIsPutOnAWireGoesIntoIt)
