@@ -78,7 +78,7 @@ public:
         if (present.empty())
             return;
         PageSelection &selection = view_->editor().selection;
-        if (std::ranges::none_of(present, &ActionElement::isSelected))
+        if (without(present, selection.blocks()).size() == present.size())
             selection.select(present);
         else
             selection.announce(); // the inspectors may show the page

@@ -261,8 +261,10 @@ TEST_F(PageEditing, DeleteAfterAClickOnANoteClearsTheNote)
     drag(home + grip, home + grip + QPointF(17, 101));
     const QPointF place = note.locationInWorkspace();
     const auto expectCleared = [&] {
-        EXPECT_FALSE(editor.selection.primary()) << "a second Delete would remove the block";
         EXPECT_TRUE(note.isEmpty());
+        undoManager->endTurn();
+        editor.doDelete();
+        EXPECT_EQ(page().children().size(), 4u) << "a second Delete has nothing to remove";
         EXPECT_EQ(note.locationInWorkspace(), home) << "where the next one is looked for";
         EXPECT_EQ(feederOf("fed"), &block("source"));
         undo();

@@ -241,6 +241,25 @@ TEST_F(WorkspaceWindow, UndoAndRedoScrollToTheBlocksThatTheyChangeAndSelectThem)
     }
 }
 
+TEST_F(WorkspaceWindow, ANoteThatAnUndoBringsBackCanBeDeletedAgain)
+{
+    const auto delay = ActionElement::actionElementWithDictionary({{"Type", "Delay"}});
+    as<ElementPage>(item("p"))->ElementCollection::addChild(delay);
+    delay->note()->setProperty(QVariant::fromValue(AttributedText("why", {})), "AttributedText");
+    click(row("p"));
+    PageEditor &editor =
+        dynamic_cast<PageView &>(*view.currentPane().findChild<QAbstractScrollArea *>()).editor();
+    editor.selection.chooseNote(delay);
+    for (int i = 0; i < 2; ++i) {
+        editor.doDelete();
+        settle();
+        EXPECT_TRUE(delay->parent() && delay->note()->isEmpty());
+        undoManager->undo();
+        settle();
+        EXPECT_FALSE(delay->note()->isEmpty());
+    }
+}
+
 TEST_F(WorkspaceWindow, UndoAndExportKnowOfTheModifierThatAKeyRequiresOfAnotherPage)
 {
     const auto add = [&](const char *page, const QVariantMap &settings) {
