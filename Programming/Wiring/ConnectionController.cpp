@@ -366,8 +366,8 @@ ConnectionController::Changes ConnectionController::joint(OutputConnection &outp
                : Changes();
 }
 
-/// A block that feeds another already joins no other input of it. Several that are put down together cut no
-/// wire but the one that leads into them, if it is the only one.
+/// A block that feeds another already joins no other input of it. Several that are put down together change
+/// no wires of others, nor those among them.
 template <class Use>
 void ConnectionController::forEachJoint(const Blocks &blocks, bool areFree, const Use &use) const
 {
@@ -375,24 +375,21 @@ void ConnectionController::forEachJoint(const Blocks &blocks, bool areFree, cons
     for (const auto &block : blocks)
         together.insert(block.get());
     const auto isOfThem = [&](const SingleConnection &point) { return together.contains(&point.element()); };
-    std::vector<const InputConnection *> entries;
-    for (const auto &block : blocks)
-        for (const auto &input : block->connections().inputs())
-            if (input->outputConnection() && !isOfThem(*input->outputConnection()))
-                entries.push_back(input.get());
-
-    const auto isNew = [](const Change &change) { return change.input->outputConnection() != change.output; };
     const auto mayChange = [&](const Change &change) {
-        return blocks.size() == 1 || !change.input->outputConnection() || !isNew(change) ||
-               entries == std::vector<const InputConnection *>{change.input};
+        const OutputConnection *before = change.input->outputConnection();
+        return blocks.size() == 1 || !before || before == change.output ||
+               (isOfThem(*change.input) && !isOfThem(*before));
     };
     const auto consider = [&](auto &point) {
-        const Changes changes = joint(point, areFree);
-        if (changes.empty() || !std::ranges::all_of(changes, mayChange))
+        Changes changes = joint(point, areFree);
+        if (changes.empty() || !mayChange(changes[0]))
             return;
-        const auto &[fed, feeding] = changes[0];
-        if (!(isOfThem(*fed) && isOfThem(*feeding)) &&
-            !(isNew(changes[0]) && fed->element().hasCondition(&feeding->element(), false)))
+        std::erase_if(changes, std::not_fn(mayChange));
+        const auto &[input, output] = changes[0];
+        const bool isAmongThem = isOfThem(*input) && isOfThem(*output);
+        const bool isFedAlready =
+            output != input->outputConnection() && input->element().hasCondition(&output->element(), false);
+        if (!isAmongThem && !isFedAlready)
             use(point, changes);
     };
     for (const auto &block : blocks) {

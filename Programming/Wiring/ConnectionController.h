@@ -66,9 +66,9 @@ public:
     bool doMoveOutputFromInput(InputConnection &input, const QPointF &toInputAtWorkspaceLocation);
     /// Wires the points of blocks that have just been put down to those of others on which they lie. A single
     /// block goes into the wire at whose end it lands, if its first input meets that, and its old one goes on
-    /// without it. A key takes an input from what fed it. Several blocks only join inputs without a wire.
-    /// What is wired among them stays so. Nothing else joins points by their places, so a wire that was cut
-    /// stays cut.
+    /// without it. A key takes an input from what fed it. Several blocks take no input from others, and what
+    /// is wired among them stays so.
+    /// Nothing else joins points by their places, so a wire that was cut stays cut.
     void doJoinElements(const Blocks &blocks);
     void doDisconnectElements(const Elements &elements);
     /// Cuts the wires between the blocks and all others.

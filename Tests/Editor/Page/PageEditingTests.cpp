@@ -489,24 +489,29 @@ TEST_F(RearrangedPage, KeysStayWithWhatTheyDoWhereverTheyArePut)
         }
 }
 
-TEST_F(RearrangedPage, SeveralBlocksThatArePutDownTogetherChangeOnlyTheirOneWire)
+TEST_F(RearrangedPage, SeveralBlocksJoinWhatTheyTouchButTakeNothingFromOthers)
 {
     ActionElement &key = columns.block("key"), &text = columns.block("text"), &other = columns.block("other"),
                   &pause = columns.block("pause"), &late = columns.block("late");
-    const auto put = [&](const Blocks &moved, const ActionElement &below) {
+    const auto put = [&](const Blocks &moved, const SingleConnection &point, const SingleConnection &onto) {
         editor.selection.select(moved);
         const QPointF grip = moved[0]->locationInWorkspace() + QPointF(30, 15);
-        drag(grip, grip + below.output().locationInWorkspace() - moved[0]->input().locationInWorkspace());
-        EXPECT_EQ(moved[0]->input().locationInWorkspace(), below.output().locationInWorkspace());
+        drag(grip, grip + onto.locationInWorkspace() - point.locationInWorkspace());
+        EXPECT_EQ(point.locationInWorkspace(), onto.locationInWorkspace());
     };
-    put({shared(&pause), shared(&late)}, text);
+    put({shared(&pause), shared(&late)}, pause.input(), text.output());
     EXPECT_EQ(feederOf(pause), &text);
     EXPECT_EQ(feederOf(late), &pause);
     undo();
-    put({shared(&text), shared(&pause)}, other);
+    text.moveToWorkspaceLocation({10, 400});
+    put({shared(&late), shared(&other)}, late.input(), key.output());
+    EXPECT_EQ(feederOf(late), &key);
+    EXPECT_EQ(feederOf(text), &key) << "a single block would go into the wire";
+    undo();
+    text.moveToWorkspaceLocation({400, 400});
+    put({shared(&other), shared(&pause)}, other.output(), text.input());
     EXPECT_EQ(feederOf(text), &key);
     EXPECT_EQ(feederOf(pause), &other);
-    EXPECT_EQ(feederOf(late), &pause);
 }
 
 TEST_F(RearrangedPage, ABlockThatIsPutOnAWireGoesIntoIt)
