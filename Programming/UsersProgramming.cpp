@@ -46,8 +46,8 @@ void carryOut(const std::function<void()> &edit)
 
 /// Say the page "In mail" lights a key while its Toggle is ON, the page "In the game" does so with another
 /// Toggle, and the game comes to the front. Both pages hear of that one after the other, and settle when both
-/// have: else the one that goes would still say ON for the light. Only then do Application blocks
-/// turn ON and act, so that what "In the game" does goes by how its keys stand now.
+/// have: else the one that goes would still say ON for the light. Only then do Application blocks turn ON and
+/// act, so that what "In the game" does goes by how its keys stand now.
 void tellOfApplications(const std::function<void()> &tell)
 {
     {

@@ -41,8 +41,8 @@ PageEditor::PageEditor()
             return;
         Blocks left = selection.blocks();
         std::erase_if(left, [this](const auto &block) { return block->parent() != page_; });
-        if (left.size() != selection.blocks().size())
-            selection.select(left); // else a note stays selected
+        if (left.size() != selection.blocks().size()) // else a marked note would become its block
+            selection.select(left);
     });
 }
 
