@@ -139,6 +139,12 @@ TEST_F(PageOnScreen, LeavesNoTraces)
         {"a long number", [&] { block("number").output().changeValueTo(-2147483647, true); }},
         {"a short one", [&] { block("number").output().changeValueTo(1, false); }},
         {"a note", [&] { writeNote("fed", "Two\nlines").doChange("DrawLeader", true); }},
+        {"a click on it",
+         [&] { press(block("fed").note()->locationInWorkspace() + QPointF(5, 5)), release(); }},
+        {"one beside it",
+         [&] {
+             press({650, 450}), release();
+         }},
         {"a click", [&] { press(bodyOf("fed")); }},
         {"a move",
          [&] {
@@ -206,6 +212,19 @@ TEST_F(PageOnScreen, ItsMenuOffersWhatCanBeDone)
     for (const Command command : {Command::Cut, Command::Paste, Command::Paste})
         EXPECT_TRUE(Commands::perform(command, &view));
     EXPECT_EQ(page().children().size(), 6u);
+}
+
+TEST_F(PageOnScreen, CommandsForBlocksLeaveThatOfAMarkedNoteAlone)
+{
+    const auto canPerform = [&](Command command) {
+        view.editor().selection.chooseNote(shared(&block("fed")));
+        return Commands::perform(command, &view);
+    };
+    EXPECT_FALSE(canPerform(Command::IsolateSelection) || canPerform(Command::Cut));
+    for (const char *other : {"source", "free", "number"})
+        page().removeChild(shared(&block(other)));
+    EXPECT_TRUE(canPerform(Command::SelectAll));
+    EXPECT_TRUE(block("fed").isSelected());
 }
 
 TEST_F(PageOnScreen, ScrollsToWhatWasPasted)
