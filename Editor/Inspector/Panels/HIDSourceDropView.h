@@ -13,7 +13,7 @@ public:
     void display(const QVariant &) override { show(commonIdentity(), hint()); }
 
 protected:
-    Shown commonIdentity() const;
+    virtual Shown commonIdentity() const;
     virtual QString hint() const;
     Records taken(const Records &dragged, Band band) const override;
     void dropped(const Records &records) override;
