@@ -199,7 +199,7 @@ TEST_F(WholeEditorFocus, NothingHidesWhileItIsUnknownWhoIsInFront)
     press({XK_Control_L, XK_i});
     click(placeOf("Pull Off").center());
     EXPECT_TRUE(staysInDrag(latestOf(2).frame));
-    focusOtherProgram();
+    focusOtherProgramLater();
     ::close(::open(program.constData(), O_WRONLY));
     AWAIT(shown().size() == 1);
 }
