@@ -72,7 +72,7 @@ Driver::State LinuxDriver::state(bool needsVirtualDevices)
         state.status = NotLoaded;
         state.failures << Bundle::localized("You may not use %1.").arg(pad);
     }
-    if (!desktop_.canSendKeys())
+    if (!desktop_.ensureDevice())
         addFailure(state, Bundle::localized("Keys, clicks and moves can't be sent."), "uinput");
     if (needsVirtualDevices && ::access(UhidDevice::node, R_OK | W_OK) != 0)
         addFailure(state, Bundle::localized("Virtual devices can't be made."), "uhid");
