@@ -37,7 +37,6 @@ const ElementClass ToggleElement::classObject{"ToggleElement",
                                               {.type = "Toggle",
                                                .name = "Toggle",
                                                .icon = "ElementIcon/Toggle",
-
                                                .settings = settings,
                                                .changed = &ToggleElementChanged}};
 const ElementClass BooleanLatchElement::classObject{"BooleanLatchElement",
@@ -46,7 +45,6 @@ const ElementClass BooleanLatchElement::classObject{"BooleanLatchElement",
                                                     {.type = "BooleanLatch",
                                                      .name = "ON/OFF Latch",
                                                      .icon = "ElementIcon/BooleanLatch",
-
                                                      .changed = &BooleanLatchElementChanged}};
 
 void ResettableElement::determineInitialValue() { setOutput(initialValue_, false); }

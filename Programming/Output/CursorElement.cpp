@@ -45,7 +45,6 @@ const ElementClass CursorElement::classObject{"CursorElement",
                                               {.type = "Cursor",
                                                .name = "Cursor",
                                                .icon = "ElementIcon/Cursor",
-
                                                .settings = settings,
                                                .changed = &CursorElementChanged}};
 

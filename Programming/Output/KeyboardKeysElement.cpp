@@ -22,7 +22,6 @@ const ElementClass KeyboardKeysElement::classObject{"KeyboardKeysElement",
                                                     {.type = "Keyboard Keys",
                                                      .name = "Keystrokes",
                                                      .icon = "ElementIcon/KeyboardKeys",
-
                                                      .settings = settings,
                                                      .changed = &KeyboardKeysElementChanged}};
 

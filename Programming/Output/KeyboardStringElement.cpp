@@ -21,7 +21,6 @@ const ElementClass KeyboardStringElement::classObject{"KeyboardStringElement",
                                                       {.type = "Keyboard String",
                                                        .name = "Text",
                                                        .icon = "ElementIcon/KeyboardString",
-
                                                        .settings = settings,
                                                        .changed = &KeyboardStringElementChanged}};
 

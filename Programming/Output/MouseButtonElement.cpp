@@ -32,7 +32,6 @@ const ElementClass MouseButtonElement::classObject{"MouseButtonElement",
                                                    {.type = "Mouse Button",
                                                     .name = "Mouse Button",
                                                     .icon = "ElementIcon/MouseButton",
-
                                                     .settings = settings,
                                                     .changed = &MouseButtonElementChanged}};
 

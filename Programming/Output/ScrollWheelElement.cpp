@@ -27,7 +27,6 @@ const ElementClass ScrollWheelElement::classObject{"ScrollWheelElement",
                                                    {.type = "Scroll Wheel",
                                                     .name = "Scroll Wheel",
                                                     .icon = "ElementIcon/ScrollWheel",
-
                                                     .settings = settings,
                                                     .changed = &ScrollWheelElementChanged}};
 

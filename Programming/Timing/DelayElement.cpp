@@ -25,7 +25,6 @@ const ElementClass DelayElement::classObject{"DelayElement",
                                              {.type = "Delay",
                                               .name = "Delay",
                                               .icon = "ElementIcon/Delay",
-
                                               .settings = settings,
                                               .changed = &DelayElementDelayChanged}};
 
