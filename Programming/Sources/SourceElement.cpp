@@ -511,8 +511,8 @@ QVariantMap SourceElement::derivedProperties() const
         {"CanSetFilterRepeatedZeroEvents", canSetFilterRepeatedZeroEvents()},
         {"CanSetDetachedValue", canSetDetachedValue()},
         {"HasIdentity", identity_ != nullptr},
-        {"InvalidDeviceElementCombination",
-         identity_ && identity_->deviceType() && !identity_->elementType()},
+        {"InvalidDeviceElementCombination", identity_ && !identity_->elementAttributes()->name().isEmpty() &&
+                                                identity_->deviceType() && !identity_->elementType()},
         {"ElementName", identity_ ? identity_->elementAttributes()->name() : nullMarker()}};
     const HIDDeviceAttributes *device = deviceAttributes();
     properties.insert("DeviceDescriptorString", device ? device->descriptorString() : nullMarker());

@@ -184,10 +184,11 @@ void DeviceDropView::updateTexts()
         controlName_->set(nameOf(*preview_.control));
     else if (idle_.controlsDiffer)
         controlName_->set(differing, true);
-    else if (!idle_.records.control || idle_.records.control->isPlaceholderElement())
+    else if (const QString name = idle_.records.control ? nameOf(*idle_.records.control) : QString();
+             name.isEmpty())
         controlName_->set(inBrackets(localized("No Control Assigned")), true);
     else
-        controlName_->set(nameOf(*idle_.records.control));
+        controlName_->set(name);
 
     const Shown shown = preview_.device ? Shown{preview_} : idle_;
     const HIDDevice *record = shown.records.device.get();

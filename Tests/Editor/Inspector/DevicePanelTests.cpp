@@ -136,9 +136,15 @@ TEST_F(DevicePanels, TellsOfControlsThatANewDeviceLacks)
         return QString(says("This device has no such control.") ? "this" : "") +
                (says("This device lacks some of the controls.") ? "some" : "");
     };
-    const Item one = place(first, "Button 1"), eight = place(first, "Button 8");
+    const Item one = place(first, "Button 1"), eight = place(first, "Button 8"),
+               empty = make("ButtonElement");
+    select({one, empty});
+    EXPECT_TRUE(dropOn(*drag(stickSource, "Controller")));
+    EXPECT_EQ(telling(), "") << "it has what there is";
+    select({empty});
+    EXPECT_EQ(line("Name") + telling(), "<No Control Assigned>");
+
     select({one, eight});
-    EXPECT_EQ(telling(), "");
     EXPECT_TRUE(dropOn(*drag(stickSource, "Controller")));
     EXPECT_EQ(telling(), "some");
     select({eight});
