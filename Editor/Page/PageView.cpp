@@ -2,6 +2,7 @@
 
 #include "Applications/ApplicationFiles.h"
 #include "Basics/CorvanePrefs.h"
+#include "Editor/Pictures/BlockImages.h"
 #include "Editor/Pictures/NoteBox.h"
 #include "Editor/Pictures/PagePictures.h"
 #include "Editor/Shared/BlockCatalogue.h"
@@ -218,7 +219,7 @@ void PageView::paintEvent(QPaintEvent *event)
 void PageView::drawOverlays(QPainter &painter, const QRect &area)
 {
     if (editor_.selection.isNote() && editor_.selection.primary()->shownNote()) {
-        painter.setPen(QPen(palette().color(QPalette::Active, QPalette::Highlight), 2));
+        painter.setPen(QPen(BlockImages::selectionColor(hasFocus()), 2));
         painter.drawRect(noteBoundsOf(*editor_.selection.primary()).adjusted(1, 1, -1, -1));
     }
     if (const QRectF band = gestures_.dragSelectRect(); !band.isEmpty()) {

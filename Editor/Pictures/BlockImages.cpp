@@ -255,18 +255,24 @@ void drawModifierStatus(QPainter &painter, const ActionElement &block, const QPo
     painter.drawImage(corner + QPointF(5, 9), light);
 }
 
+QColor selectionColor(bool isActive)
+{
+    return isActive ? QApplication::palette().color(QPalette::Active, QPalette::Highlight)
+                    : QColor(150, 150, 150);
+}
+
 QImage selectionGlowImage(const ElementImageBuilder &face, bool isActive, qreal scale)
 {
     return cached((isActive ? "active glow " : "glow ") + keyOfShapes(face), scale, [&] {
         const Shapes shapes(face);
         const QSizeF size = shapes.size + QSizeF(2 * glowMargin, 2 * glowMargin);
-        const QColor accent = QApplication::palette().color(QPalette::Active, QPalette::Highlight);
+        const QColor color = selectionColor(isActive);
         const QImage shape = picture(size, scale, [&](QPainter &painter) {
             painter.translate(glowMargin, glowMargin);
             for (const QPainterPath *path : {&shapes.outer, &shapes.outerStubs})
-                painter.fillPath(*path, isActive ? accent : QColor(150, 150, 150));
+                painter.fillPath(*path, color);
         });
-        const QImage glow = shadowOf(shape, isActive ? accent : QColor(142, 142, 147), glowMargin);
+        const QImage glow = shadowOf(shape, isActive ? color : QColor(142, 142, 147), glowMargin);
         return picture(size, scale, [&](QPainter &painter) {
             painter.drawImage(QPointF(), glow);
             painter.setOpacity(isActive ? 1 : 0.65);

@@ -29,7 +29,8 @@ QImage compositeImage(const ElementImageBuilder &face, bool withSelectionHighlig
 /// The light that tells whether the block's modifiers are as it requires, for the picture with that corner.
 /// Blocks that can't depend on modifiers have none.
 void drawModifierStatus(QPainter &painter, const ActionElement &block, const QPointF &corner, qreal scale);
-/// In the accent colour while the page has the focus, otherwise grey.
+/// The accent colour while the page has the focus, otherwise grey.
+QColor selectionColor(bool isActive);
 QImage selectionGlowImage(const ElementImageBuilder &face, bool isActive, qreal scale);
 
 } // namespace BlockImages

@@ -139,9 +139,11 @@ TEST_F(PageOnScreen, LeavesNoTraces)
         {"a long number", [&] { block("number").output().changeValueTo(-2147483647, true); }},
         {"a short one", [&] { block("number").output().changeValueTo(1, false); }},
         {"a note", [&] { writeNote("fed", "Two\nlines").doChange("DrawLeader", true); }},
-        {"a click on it",
+        {"a click on the note",
          [&] { press(block("fed").note()->locationInWorkspace() + QPointF(5, 5)), release(); }},
-        {"one beside it",
+        {"the keyboard elsewhere", [&] { view.clearFocus(); }},
+        {"and back", [&] { view.setFocus(); }},
+        {"a click beside the note",
          [&] {
              press({650, 450}), release();
          }},
