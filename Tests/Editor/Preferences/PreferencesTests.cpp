@@ -194,6 +194,17 @@ TEST_F(Preferences, TheSampleNoteGivesWayToTheTextBelowItWhenTheFontIsLarger)
     EXPECT_GE(remark.mapTo(window, QPoint()).y() - sample.mapTo(window, QPoint(0, sample.height())).y(), 6);
 }
 
+TEST_F(Preferences, KeepOKAndCancelInSightWithLargeLetters)
+{
+    QFont font = QApplication::font();
+    font.setPointSizeF(font.pointSizeF() * 2.5);
+    QApplication::setFont(font);
+    PreferencesController large(&mainWindow);
+    large.show();
+    settle();
+    EXPECT_LE(large.height(), large.screen()->availableSize().height());
+}
+
 TEST_F(Preferences, TheUpdatePageNeedsAFeedAndAFailedWriteIsTold)
 {
     EXPECT_TRUE(window->form().tabs()->isTabVisible(1));
