@@ -69,6 +69,12 @@ QWidget *dialogButtons(QDialog &dialog, const QString &accept, const QString &re
                          button(reject, [&dialog] { dialog.reject(); }));
 }
 
+void setName(QWidget &widget, const QString &name)
+{
+    widget.setAccessibleName(name);
+    widget.setAccessibleDescription(name);
+}
+
 QString menuText(const QString &text) { return '&' + QString(text).replace('&', "&&"); }
 
 bool takesText(const QWidget &widget)

@@ -40,6 +40,10 @@ QLabel *heading(const QString &text = {});
 /// The same for tool tips, of which a long text would take minutes to lay out.
 QString toolTip(const QString &text);
 
+/// For screen readers. Of some controls Qt tells them the value in place of the name, but always the
+/// description.
+void setName(QWidget &widget, const QString &name);
+
 /// For an item of a menu, to which its first letter then leads.
 QString menuText(const QString &text);
 

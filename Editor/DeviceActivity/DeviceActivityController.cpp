@@ -42,7 +42,7 @@ DeviceActivityController::DeviceActivityController(QWidget *mainWindow)
 {
     setWindowTitle(localized("Device Activity"));
     closeByKeys(*this, {QKeySequence::Close});
-    devicePopup_->setAccessibleName(localized("Device"));
+    Widgets::setName(*devicePopup_, localized("Device"));
     devicePopup_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     devicePopup_->addItem(localized("No Device"));
     devicePopup_->insertSeparator(1);

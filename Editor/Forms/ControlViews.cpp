@@ -647,7 +647,7 @@ void ControlView::addMain(QWidget *widget, int stretch)
     layout_->addWidget(widget, stretch);
     setFocusProxy(widget);
     if (const KnownText name = control_.label ? control_.label : control_.toolTip)
-        widget->setAccessibleName(localized(name));
+        Widgets::setName(*widget, localized(name));
 }
 
 void ControlView::addGrowing(QWidget *widget)

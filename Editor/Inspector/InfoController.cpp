@@ -147,7 +147,7 @@ QWidget *InfoController::makeBar()
     popUp_->addItem(localized("Properties"), Properties);
     popUp_->addItem(localized("Note"), Note);
     popUp_->addItem(localized("Help"), Help);
-    popUp_->setAccessibleName(localized("Panel"));
+    Widgets::setName(*popUp_, localized("Panel"));
     popUp_->setFocusPolicy(Qt::TabFocus);
     connect(popUp_, &QComboBox::activated, this, [this](int index) {
         const bool hidesFocus = index != panels_->currentIndex() && isAncestorOf(QApplication::focusWidget());

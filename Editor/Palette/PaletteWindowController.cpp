@@ -6,6 +6,7 @@
 #include "Editor/Palette/PaletteLiveController.h"
 #include "Editor/Shared/Commands.h"
 #include "Kit/Layout.h"
+#include "Kit/Widgets.h"
 #include "Platform/PropertyLists/Values.h"
 
 #include <QComboBox>
@@ -75,7 +76,7 @@ PaletteWindowController::PaletteWindowController(QWidget *mainWindow)
       live_(new PaletteLiveController)
 {
     postStartupStep(nullptr, localized("Building Palette…"));
-    popUp_->setAccessibleName(localized("Category"));
+    Widgets::setName(*popUp_, localized("Category"));
     popUp_->setFocusPolicy(Qt::TabFocus);
     for (const auto &content : contents)
         popUp_->addItem(localized(content.title), content.tag);

@@ -9,6 +9,7 @@
 #include "Editor/Workspace/GroupPageController.h"
 #include "Kit/Layout.h"
 #include "Kit/Look.h"
+#include "Kit/Widgets.h"
 #include "Platform/UndoManager.h"
 
 #include <QApplication>
@@ -152,7 +153,7 @@ WorkspaceView::~WorkspaceView() { pane_->willBeReleased(); }
 QWidget *WorkspaceView::makeCategoryPanel()
 {
     categoryPopUp_ = new QComboBox;
-    categoryPopUp_->setAccessibleName(localized("Category"));
+    Widgets::setName(*categoryPopUp_, localized("Category"));
     categoryPopUp_->setFocusPolicy(Qt::TabFocus);
     connect(categoryPopUp_, &QComboBox::activated, this, &WorkspaceView::loadController);
 

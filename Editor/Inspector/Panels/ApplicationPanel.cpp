@@ -201,7 +201,7 @@ public:
     {
         mode_->addItem(localized("Any of These"), qint64(ProcessInfoController::Any));
         mode_->addItem(localized("All of These"), qint64(ProcessInfoController::All));
-        mode_->setAccessibleName(localized("Require"));
+        Widgets::setName(*mode_, localized("Require"));
         mode_->setFocusPolicy(Qt::TabFocus);
         mode_->setMinimumHeight(Layout::rowHeight);
         layout_->insertLayout(

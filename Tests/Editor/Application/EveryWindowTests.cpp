@@ -96,7 +96,6 @@ QStringList textsOf(const QWidget &widget)
     return texts;
 }
 
-/// Looks at all that the editor shows as one would who has no eyes, no mouse, or only knows Linux.
 /// Finds the widgets that open as windows since they are shown before they have their place in one.
 struct StrayWindows : QObject {
     StrayWindows() { qApp->installEventFilter(this); }
@@ -112,6 +111,7 @@ struct StrayWindows : QObject {
     int count = 0;
 };
 
+/// Looks at all that the editor shows as one would who has no eyes, no mouse, or only knows Linux.
 class EveryWindow : public testing::Test
 {
 protected:
@@ -155,16 +155,21 @@ protected:
                         faults_.emplace("no letter leads to \"" + item->text() + '"', place);
 
             const bool isPainted = widget->focusPolicy() & Qt::TabFocus && !widget->focusProxy() &&
-                                   !isOneOf<QScrollArea, QLabel, QMenu>(widget);
+                                   !isOneOf<QLabel, QMenu>(widget);
             if (isPartOfControl(*widget) || !(isControlOfQt(*widget) || isPainted))
                 continue;
-            const QString name = QAccessible::queryAccessibleInterface(widget)->text(QAccessible::Name);
+            const auto read = [&](QAccessible::Text text) {
+                return QAccessible::queryAccessibleInterface(widget)->text(text);
+            };
+            const QString name = read(QAccessible::Name), description = read(QAccessible::Description);
             const QString control =
                 QString("%1 \"%2\" (%3) in %4 ")
                     .arg(typeid(*widget).name(), name, widget->toolTip(), typeid(*widget->parent()).name());
             // A pop-up answers its present choice, which doesn't say what it is for.
-            if (isOneOf<QComboBox>(widget) ? widget->accessibleName().isEmpty() : name.isEmpty())
+            if (isOneOf<QComboBox>(widget) ? description.isEmpty() : name.isEmpty())
                 faults_.emplace(control + "has no name", place);
+            if (Qt::mightBeRichText(description))
+                faults_.emplace(control + "is read out with markup", place);
             if (isControlOfQt(*widget) && !isReachedByTab(*widget))
                 faults_.emplace(control + "is not reached by Tab", place);
         }
