@@ -12,6 +12,7 @@
 #include <QDropEvent>
 #include <QMimeData>
 #include <QPainter>
+#include <QScrollBar>
 #include <QStyledItemDelegate>
 
 using namespace Platform;
@@ -86,6 +87,7 @@ KeysParentView::KeysParentView(Mode mode)
     setItemDelegate(new KeyCaps(this));
     setUniformItemSizes(true);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    connect(verticalScrollBar(), &QScrollBar::valueChanged, viewport(), qOverload<>(&QWidget::update));
     for (const NotificationName &name :
          {std::cref(KeyboardLayoutControllerKeyboardLayoutChanged), std::cref(Look::Changed)})
         observations_.observe(name, [this](const Notification &) { refreshEvents(); });

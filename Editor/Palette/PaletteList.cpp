@@ -62,6 +62,7 @@ PaletteList::PaletteList(const QString &name, int divisionHeight) : divisionHeig
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setVerticalScrollMode(ScrollPerPixel);
     verticalScrollBar()->setSingleStep(20);
+    connect(verticalScrollBar(), &QScrollBar::valueChanged, viewport(), qOverload<>(&QWidget::update));
     setMouseTracking(true);
     observations_.observe(Look::Changed, [this](const Notification &) { refreshRows(); });
 }
