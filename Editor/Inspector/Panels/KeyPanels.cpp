@@ -180,8 +180,12 @@ public:
     {
         for (const Column &column : columns_) {
             const QVariant keys = controller_.values().value(column.property);
+            const bool endsByPause = &column == recording_ && pause_.isValid();
             column.keys->displayKeyEventNumbers(keys.toList());
-            column.keys->setPlaceholderString(keys.isValid() ? QString() : differingText());
+            column.keys->setPlaceholderString(!keys.isValid() ? differingText()
+                                              : endsByPause
+                                                  ? localized("Ends after five seconds without a key")
+                                                  : QString());
         }
     }
 
@@ -229,6 +233,7 @@ private:
             each.keys->setRecording(&each == column);
             each.keys->setEnabled(!column || &each == column);
         }
+        display({});
         if (column)
             column->keys->setFocus();
         updateButtons();
