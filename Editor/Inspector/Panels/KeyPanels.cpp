@@ -180,12 +180,11 @@ public:
     {
         for (const Column &column : columns_) {
             const QVariant keys = controller_.values().value(column.property);
-            const bool endsByPause = &column == recording_ && pause_.isValid();
+            QString hint = keys.isValid() ? QString() : differingText();
+            if (&column == recording_ && pause_.isValid())
+                hint = localized("Ends after five seconds without a key");
             column.keys->displayKeyEventNumbers(keys.toList());
-            column.keys->setPlaceholderString(!keys.isValid() ? differingText()
-                                              : endsByPause
-                                                  ? localized("Ends after five seconds without a key")
-                                                  : QString());
+            column.keys->setPlaceholderString(hint);
         }
     }
 
